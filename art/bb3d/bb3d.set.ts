@@ -10,7 +10,7 @@ import type * as painters from './painters';
 
 const WHOLE: Cell = [0, 0, PORTRAIT.width, PORTRAIT.height];
 
-/** `cut` is the part of the picture that the trade card takes. */
+/** `cut` is the part of the picture that the trade card shows. */
 const PORTRAITS = [
   { name: 'bull', animal: 'bull', pose: 0, x: 350, scale: 1.1, cut: WHOLE },
   { name: 'bull-up', animal: 'bull', pose: 1, x: 344, scale: 0.98, cut: [130, 40, 430, 380] },

@@ -1,4 +1,4 @@
-// The bear, facing right, on the ground line y = 380.
+// The bear. It faces right and stands on the line y = 380.
 import { times } from '../brush/chance';
 import { lerp } from '../brush/colour';
 import { chain, following, joint, turn, type Move, type Piece } from './figure';
@@ -8,7 +8,7 @@ const IVORY = ['#8c3040', '#f0c4bc', '#ffe9e4', '#ffffff', '#ffffff'];
 const JET = ['#16020a', '#2c0510', '#520a1c', '#a8404f'];
 const EMBER = ['#ffb347', '#fff6d8'];
 
-/** Three claws with their roots at a point; a paw that strikes shows them longer. */
+/** Three claws that begin at one point. They are longer on a raised paw. */
 const claws = (x: number, y: number, traits: Partial<Piece>, length = 1): Piece[] =>
   times(3, (at) => {
     const [left, top] = [x - 11 * at, y + at];
@@ -97,7 +97,7 @@ function head(move: Move, gape: number): Piece[] {
   ];
 }
 
-/** `lift` runs from 0, on all fours, to 1, a paw in the air and the jaws wide. */
+/** `lift` runs from 0 (on all fours) to 1 (a paw raised and the mouth open). */
 export function bear(lift: number): Piece[] {
   const carriage = chain(turn([470, 205], lerp(2, 4, lift)), turn([380, 205], lerp(3, -24, lift)));
   const neck: Piece = {

@@ -1,4 +1,4 @@
-// The bull, facing right, on the ground line y = 380.
+// The bull. It faces right and stands on the line y = 380.
 import { lerp } from '../brush/colour';
 import { chain, following, joint, turn, type Move, type Piece } from './figure';
 
@@ -91,7 +91,7 @@ function head(move: Move): Piece[] {
   ].map((piece) => ({ ...piece, move }));
 }
 
-/** `raised` runs from 0, the horns levelled for the charge, to 1, the head carried high. */
+/** `raised` runs from 0 (the horns lowered to attack) to 1 (the head held high). */
 export function bull(raised: number): Piece[] {
   const carriage = chain(turn([478, 190], lerp(8, 13, raised)), turn([385, 190], lerp(22, -23, raised)));
   const neck: Piece = {

@@ -6,10 +6,11 @@ import { blurred, using, type Pen } from '../brush/paper';
 import { blend, fill, stroke } from '../brush/strokes';
 import { still, type Piece } from './figure';
 
+/** A corner of a facet. */
 interface Corner {
   x: number;
   y: number;
-  /** Toward the viewer. */
+  /** How far it is toward the viewer. */
   z: number;
 }
 
@@ -23,7 +24,10 @@ function distanceToEdge([x, y]: Point, outline: Point[]): number {
   return Math.min(...distances);
 }
 
-/** The piece is cut at rest and posed afterwards, so its facets stay the same from one frame to the next. */
+/**
+ * Splits a piece into facets. That happens before the piece is moved into its pose, so the facets are the same in every
+ * frame.
+ */
 function facetsOf({ outline, peaks = '', move = still }: Piece): Corner[][] {
   const edge = points(outline);
   const height = (peak: Point): number => 1.9 * distanceToEdge(peak, edge) ** 0.76 * (0.88 + 0.24 * noise(...peak));
@@ -49,10 +53,13 @@ function normalOf([a, b, c]: Corner[]): Corner {
   return { x: x / length, y: y / length, z: z / length };
 }
 
-/** A facet with no inner point is a tuft or a tip; lying flat, it would be lit like a flank. */
+/**
+ * The direction in which a facet without an inner point faces. Such a facet is a small tip; if it counted as flat, it
+ * would be as bright as the animal's side.
+ */
 const TUFT: Corner = { x: 0, y: 0.4, z: 0.9 };
 
-/** The main light stands high and ahead of the animal; a weak one answers from behind and below. */
+/** The main light comes from above and in front of the animal, a weak second one from behind and below. */
 function paintFacet(pen: Pen, facet: Corner[], { stone, far }: Piece): void {
   const normal = facet.every(({ z }) => z === 0) ? TUFT : normalOf(facet);
   const corners = facet.map(({ x, y }): Point => [x, y]);

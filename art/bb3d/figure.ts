@@ -1,21 +1,22 @@
-// An animal cut like a gem: flat pieces, back to front, each swelling from its outline to its inner points.
+// The pieces of an animal that looks like a cut gem: flat shapes, drawn from back to front, each raised toward its
+// inner points.
 import { ease } from '../brush/colour';
 import { turnedAbout, type Point } from '../brush/outlines';
 
-/** Where a point of the drawing at rest goes in a pose. */
+/** Returns where a point of the resting animal is in a certain pose. */
 export type Move = (point: Point) => Point;
 
 export interface Piece {
-  /** "x,y x,y …" */
+  /** The corners, written "x,y x,y …". */
   outline: string;
   /** The points at which facets meet inside the outline. */
   peaks?: string;
-  /** Its colours from deepest shade to brightest light. */
+  /** The piece's colours, from the darkest shade to the brightest light. */
   stone: readonly string[];
   move?: Move;
-  /** On the far side of the body, so in its shade. */
+  /** Whether the piece is on the far side of the body, which is in shade. */
   far?: boolean;
-  /** Gives light instead of taking it. */
+  /** Whether the piece glows by itself. */
   shines?: boolean;
 }
 
@@ -26,13 +27,16 @@ export const turn =
   (point) =>
     turnedAbout(point, pivot, degrees);
 
-/** A joint of an upright limb: what hangs below it turns, with `give` units of soft flesh around it. */
+/** A joint of an upright leg: everything below it turns, and `give` units around it bend softly. */
 export const joint =
   (pivot: Point, degrees: number, give: number, inner: Move = still): Move =>
   (point) =>
     turnedAbout(inner(point), pivot, degrees * ease(pivot[1] - give, pivot[1] + give, point[1]));
 
-/** Stays with the body at x = `from` and follows `move` wholly from x = `to` on, as a neck follows the head. */
+/**
+ * Moves the points between x = `from`, which stay where they are, and x = `to`, which follow `move` completely, like a
+ * neck that follows the head.
+ */
 export const following =
   (move: Move, from: number, to: number): Move =>
   ([x, y]) => {

@@ -7,7 +7,7 @@ import { DUEL, PORTRAIT } from './layout';
 
 const ANIMALS = { bull, bear };
 
-/** Both animals are drawn around this point of the ground. */
+/** The point of the ground around which both animals are drawn. */
 const FOOT = [355, 380] as const;
 
 function stand(pen: CanvasRenderingContext2D, x: number, ground: number, scale: number, draw: () => void): void {
@@ -20,7 +20,7 @@ export function portrait(animal: keyof typeof ANIMALS, pose: number, x: number, 
   return halved(pen).canvas;
 }
 
-/** As `progress` goes from 0 to 1 the bear puts its paw down and the bull lifts its head. */
+/** The frame at `progress`: from 0 to 1 the bear lowers its paw and the bull raises its head. */
 export function duel(progress: number): HTMLCanvasElement {
   const pen = paper(DUEL.width, DUEL.height, 2);
   stand(pen, 176, DUEL.ground, 0.75, () => paintFigure(pen, bear(1 - progress)));

@@ -1,4 +1,4 @@
-/** Seeded chance: the same seed paints the same picture every time. */
+/** Random numbers from a seed: the same seed always gives the same picture. */
 export interface Chance {
   (): number;
   between(low: number, high: number): number;
@@ -20,7 +20,9 @@ function scatter(x: number, y: number): number {
   return ((bits ^ (bits >>> 16)) >>> 0) / 2 ** 32;
 }
 
-/** Smooth noise from 0 to 1 with features one unit wide; it repeats after `period` units. */
+/**
+ * Smooth noise between 0 and 1, in which light and dark change about once per unit. It repeats after `period` units.
+ */
 export function noise(x: number, y: number, period = 4096): number {
   const [left, top] = [Math.floor(x), Math.floor(y)];
   const across = (x - left) ** 2 * (3 - 2 * (x - left));
@@ -30,7 +32,7 @@ export function noise(x: number, y: number, period = 4096): number {
   return row(top) * (1 - down) + row(top + 1) * down;
 }
 
-/** Noise with finer noise in it, as clouds have. */
+/** Noise with finer noise in it, which looks like clouds. */
 export const cloudy = (x: number, y: number): number =>
   (8 * noise(x, y) + 4 * noise(2 * x + 7, 2 * y) + 2 * noise(4 * x, 4 * y + 3) + noise(8 * x, 8 * y)) / 15;
 

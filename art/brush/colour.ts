@@ -3,7 +3,7 @@ export type Rgb = readonly [number, number, number];
 export const clamp = (value: number, low = 0, high = 1): number => Math.min(high, Math.max(low, value));
 export const lerp = (from: number, to: number, share: number): number => from + (to - from) * share;
 
-/** 0 before `from`, 1 after `to`, eased between. */
+/** 0 below `from`, 1 above `to`, with a smooth transition between them. */
 export function ease(from: number, to: number, value: number): number {
   const share = clamp((value - from) / (to - from));
   return share * share * (3 - 2 * share);
@@ -30,7 +30,7 @@ export function mix(from: string, to: string, share: number): string {
   return hexOf(rgbOf(from).map((part, at) => lerp(part, target[at] ?? 0, share)));
 }
 
-/** The colour at a share of the way through evenly spaced colours. */
+/** The colour at a position from 0 to 1 in a row of evenly spaced colours. */
 export function ramp(colours: readonly string[], share: number): string {
   const place = clamp(share) * (colours.length - 1);
   const at = Math.min(colours.length - 2, Math.floor(place));

@@ -1,4 +1,5 @@
-// Figures of raised, glazed shapes laid over one another: the hand of the stickers and of the winter sprites.
+// Shapes that look like raised, glossy enamel, laid over one another. The stickers and the winter pictures are made of
+// them.
 import { paintedIn } from '../studio/cells';
 import { faded } from './colour';
 import { radians } from './outlines';
@@ -6,8 +7,9 @@ import { paper, pixelsOf, using, type Paint, type Pen } from './paper';
 import { raise } from './relief';
 import { clipped, downward, fill, stroke } from './strokes';
 
+/** Draws one part of a figure. */
 export type Layer = (pen: Pen) => void;
-/** One colour, or several from the shape's top to its bottom. */
+/** A single colour, or several as a gradient from the shape's top to its bottom. */
 export type Glaze = string | readonly string[];
 
 function boundsOf(outline: string): DOMRect {
@@ -41,7 +43,7 @@ export const group =
   (pen) =>
     layers.forEach((layer) => layer(pen));
 
-/** Flat layers raised as one piece, which casts a small shadow on the pieces under it. */
+/** Draws flat layers as one raised piece, which throws a small shadow on what is below. */
 export const raised =
   (layer: Layer, swell = 1, gloss = 1): Layer =>
   (pen) => {
@@ -51,7 +53,7 @@ export const raised =
     layer(piece);
     const painted = paintedIn(pixelsOf(piece), [0, 0, piece.canvas.width, piece.canvas.height]);
     if (!painted) return;
-    // Only the piece and the room that its blur needs are worked on: a figure has a hundred small pieces.
+    // Only the piece and the space for its blur are processed, because a figure has about a hundred small pieces.
     const [x, y, width, height] = painted;
     const room = 4 + Math.ceil(Math.min(width, height) / 2);
     const cutOut = paper(width + 2 * room, height + 2 * room);
@@ -72,7 +74,7 @@ export const puff = (outline: string, glaze: Glaze, gloss = 1): Layer => raised(
 export const plate = (outline: string, glaze: Glaze): Layer => raised(flat(outline, glaze), 0.25);
 export const wire = (outline: string, width: number, glaze: Glaze): Layer => raised(line(outline, width, glaze));
 
-/** A flat shape with its corners rounded off. */
+/** A flat shape with rounded corners. */
 export const blunt = (outline: string, width: number, glaze: Glaze): Layer =>
   group(flat(outline, glaze), line(outline, width, glaze));
 
@@ -81,7 +83,7 @@ export const within =
   (pen) =>
     clipped(pen, outline, () => group(...layers)(pen));
 
-/** A flat shape with markings that end at its edge. */
+/** A flat shape with markings that are cut off at its edge. */
 export const marked = (outline: string, glaze: Glaze, ...marks: Layer[]): Layer =>
   group(flat(outline, glaze), within(outline, ...marks));
 
@@ -104,5 +106,5 @@ export const turned = (degrees: number, x: number, y: number, ...layers: Layer[]
     pen.translate(-x, -y);
   }, layers);
 
-/** The layers and their mirror image, in a box of 100. */
+/** The layers together with their mirror image, in a box of 100 units. */
 export const paired = (...layers: Layer[]): Layer => group(...layers, placed(100, 0, -1, ...layers));

@@ -14,7 +14,7 @@ export function alphaOf({ width, height, data }: ImageData): Field {
 export const valueAt = ({ width, height, values }: Field, x: number, y: number): number =>
   x < 0 || y < 0 || x >= width || y >= height ? 0 : (values[y * width + x] ?? 0);
 
-/** Averages along the rows and swaps rows with columns, so that two turns blur both ways. */
+/** Averages along the rows and exchanges rows and columns. Called twice, it blurs in both directions. */
 function averagedAndSwapped(field: Field, radius: number): Field {
   const { width, height } = field;
   const values = new Float32Array(width * height);
@@ -28,7 +28,10 @@ function averagedAndSwapped(field: Field, radius: number): Field {
   return { width: height, height: width, values };
 }
 
-/** A blur in floating point: slopes taken from the canvas's own eight-bit blur come out in bands. */
+/**
+ * Blurs with floating-point numbers. The canvas's own blur has only 256 levels, which would be visible as steps in the
+ * lighting.
+ */
 export function softened(field: Field, radius: number): Field {
   let result = field;
   for (let turn = 0; turn < 6; turn++) result = averagedAndSwapped(result, Math.max(1, Math.round(radius)));

@@ -1,4 +1,4 @@
-// The few glazes that all enamel figures share, each from its top to its bottom.
+// The colour gradients that the enamel figures share, each from top to bottom.
 export const GOLD = ['#ffe566', '#ffab1a'];
 export const OLD_GOLD = ['#f0ad24', '#cf7a0c'];
 export const ORANGE = ['#ffa53d', '#ff5a1f'];

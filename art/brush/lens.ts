@@ -3,14 +3,17 @@ import { polygon, polyline, type Point } from './outlines';
 
 export type { Place };
 
-/** A camera for painting in perspective with flat shapes. */
+/** A camera for painting flat shapes in perspective. */
 export interface Lens {
+  /** Projects a place into the picture. */
   see(place: Place): Point;
-  /** Units of the picture to a metre at that place. */
+  /** How many units of the picture a metre takes at that place. */
   scaleAt(place: Place): number;
-  /** The x and z of the ground that a point of the picture shows. */
+  /** Returns the x and z of the point on the ground that is visible at a point of the picture. */
   groundAt(x: number, y: number): Point;
+  /** The outline of a polygon, as SVG path text. */
   face(...corners: Place[]): string;
+  /** A line through the places, as SVG path text. */
   edge(...places: Place[]): string;
 }
 

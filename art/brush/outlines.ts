@@ -1,11 +1,12 @@
-// Outlines as SVG path text. All of them run clockwise, so several joined into one text fill as their union.
+// Outlines as SVG path text. All run clockwise, so several outlines joined to one text are filled without holes where
+// they overlap.
 import { times } from './chance';
 
 export type Point = readonly [number, number];
 
 export const radians = (degrees: number): number => (degrees * Math.PI) / 180;
 
-/** The point at a distance from another; 0° is to the right, 90° down. */
+/** The point at a distance and a direction from another: 0° is to the right, 90° down. */
 export const toward = ([x, y]: Point, degrees: number, distance: number): Point => [
   x + Math.cos(radians(degrees)) * distance,
   y + Math.sin(radians(degrees)) * distance,
@@ -16,7 +17,7 @@ export function turnedAbout([x, y]: Point, [pivotX, pivotY]: Point, degrees: num
   return [pivotX + (x - pivotX) * cos - (y - pivotY) * sin, pivotY + (x - pivotX) * sin + (y - pivotY) * cos];
 }
 
-/** Reads "x,y x,y …". */
+/** Reads points that are written "x,y x,y …". */
 export const points = (text: string): Point[] =>
   [...text.matchAll(/(-?[\d.]+),(-?[\d.]+)/g)].map(([, x, y]) => [Number(x), Number(y)]);
 
@@ -40,7 +41,7 @@ export function box(x: number, y: number, width: number, height: number, round =
 export const star = (x: number, y: number, outer: number, inner: number, rays = 5): string =>
   polygon(times(2 * rays, (at) => toward([x, y], -90 + (180 * at) / rays, at % 2 ? inner : outer)));
 
-/** A four-rayed twinkle with hollow sides. */
+/** A sparkle with four rays and concave sides. */
 export const twinkle = (x: number, y: number, size: number): string =>
   `M${x} ${y - size}Q${x} ${y} ${x + size} ${y}Q${x} ${y} ${x} ${y + size}` +
   `Q${x} ${y} ${x - size} ${y}Q${x} ${y} ${x} ${y - size}z`;

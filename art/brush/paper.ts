@@ -1,7 +1,7 @@
 export type Pen = CanvasRenderingContext2D;
 export type Paint = string | CanvasGradient;
 
-/** A clear canvas of width × height units, each `scale` pixels wide. */
+/** Creates an empty canvas of width × height units. A unit is `scale` pixels wide. */
 export function paper(width: number, height: number, scale = 1): Pen {
   const canvas = document.createElement('canvas');
   canvas.width = Math.round(width * scale);
@@ -14,7 +14,7 @@ export function paper(width: number, height: number, scale = 1): Pen {
 
 export const pixelsOf = (pen: Pen): ImageData => pen.getImageData(0, 0, pen.canvas.width, pen.canvas.height);
 
-/** Draws with some of the pen's settings changed, and gives the pen back as it was. */
+/** Runs `draw` with some of the canvas's settings changed, and restores them afterwards. */
 export function using(pen: Pen, settings: Partial<Pen>, draw: () => void): void {
   pen.save();
   Object.assign(pen, settings);
@@ -22,16 +22,16 @@ export function using(pen: Pen, settings: Partial<Pen>, draw: () => void): void 
   pen.restore();
 }
 
-/** Whatever is drawn adds light to what lies under it. */
+/** Runs `draw` so that its colours add light to what is below. */
 export const asLight = (pen: Pen, draw: () => void): void => using(pen, { globalCompositeOperation: 'lighter' }, draw);
 
-/** Draws out of focus; the radius is in the pen's units. */
+/** Runs `draw` and blurs the result. The radius is in the canvas's units. */
 export function blurred(pen: Pen, radius: number, draw: () => void): void {
   const { a, b } = pen.getTransform();
   using(pen, { filter: `blur(${radius * Math.hypot(a, b)}px)` }, draw);
 }
 
-/** The picture at half its size: painting large and halving gives cleaner edges than painting small. */
+/** Returns the picture at half its size. Edges look better when a picture is painted large and then reduced. */
 export function halved(pen: Pen): Pen {
   const half = paper(pen.canvas.width / 2, pen.canvas.height / 2);
   half.drawImage(pen.canvas, 0, 0, half.canvas.width, half.canvas.height);

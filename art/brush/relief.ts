@@ -1,7 +1,7 @@
 import { clamp } from './colour';
 import { alphaOf, slopeAt, softened, type Field } from './field';
 
-/** Half the thickness of a shape: its area over the length of its edge. */
+/** Half the average thickness of a shape: its area divided by the length of its edge. */
 function thicknessOf(mask: Field): number {
   let area = 0;
   let edge = 0;
@@ -15,8 +15,8 @@ function thicknessOf(mask: Field): number {
 }
 
 /**
- * Swells a flat shape and lights it from the upper left, in place.
- * `swell` runs from a plate with a rounded edge (0.2) to a cushion (1); `gloss` from matt (0) to glazed (1).
+ * Makes a flat shape look raised and lit from the upper left. Changes `image` in place. `swell` runs from 0.2 (a plate
+ * with a rounded edge) to 1 (a cushion), `gloss` from 0 (matt) to 1 (glossy).
  */
 export function raise(image: ImageData, swell: number, gloss: number): void {
   const mask = alphaOf(image);
@@ -37,7 +37,7 @@ export function raise(image: ImageData, swell: number, gloss: number): void {
     const bounce = 0.3 * facing(0.55, 0.8, 0.24) ** 6;
     for (let channel = 0; channel < 3; channel++) {
       const base = (data[4 * at + channel] ?? 0) / 255;
-      // Shade deepens a colour before it darkens it; plain grey shade would look like dirt.
+      // In shade a colour first gets more saturated and then darker; simply darkening it would look dirty.
       const lit = light < 0 ? base ** (1 - 0.85 * light) * (1 + 0.42 * light) : base + (1 - base) * light * 0.55;
       data[4 * at + channel] = 255 * (lit + (1 - lit) * shine + bounce * base * 0.5);
     }

@@ -20,7 +20,7 @@ export function clipped(pen: Pen, outline: string, draw: () => void): void {
   pen.restore();
 }
 
-/** Draws with the origin moved to a point and the units scaled. */
+/** Runs `draw` with the origin moved to a point and the units scaled. */
 export function at(pen: Pen, [x, y]: Point, scale: number, draw: () => void): void {
   pen.save();
   pen.transform(scale, 0, 0, Math.abs(scale), x, y);
@@ -28,7 +28,7 @@ export function at(pen: Pen, [x, y]: Point, scale: number, draw: () => void): vo
   pen.restore();
 }
 
-/** Colours spread evenly from one point to another. */
+/** A gradient with evenly spaced colours from one point to another. */
 export function blend(pen: Pen, from: Point, to: Point, colours: readonly string[]): CanvasGradient {
   const gradient = pen.createLinearGradient(...from, ...to);
   colours.forEach((colour, index) => gradient.addColorStop(index / (colours.length - 1), colour));
@@ -38,7 +38,7 @@ export function blend(pen: Pen, from: Point, to: Point, colours: readonly string
 export const downward = (pen: Pen, top: number, bottom: number, colours: readonly string[]): CanvasGradient =>
   blend(pen, [0, top], [0, bottom], colours);
 
-/** A soft oval of light; `reach` is how far below its middle it is drawn, in radii. */
+/** A soft oval of light. `reach` is how far below its middle it is drawn, as a multiple of its radius. */
 export function glow(pen: Pen, [x, y]: Point, [rx, ry]: Point, colour: string, alpha: number, reach = 1): void {
   pen.save();
   pen.translate(x, y);

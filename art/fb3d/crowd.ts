@@ -6,7 +6,7 @@ import { at, fill, stroke } from '../brush/strokes';
 import type { Place } from '../brush/lens';
 import { camera } from './site';
 
-/** A colour as the light of that place shows it. */
+/** Changes a colour to how it looks in the light of a certain place. */
 export type Lit = (colour: string) => string;
 
 const HOME = ['#4fa3ff', '#3d86e6', '#2a62c4', '#1d3f8a'];
@@ -16,10 +16,10 @@ const COATS = ['#1c2436', '#2b3550', '#39445c', '#232a33', '#56607a', '#20304f',
 const SKINS = ['#e2b894', '#d9a67e', '#ecc6a6', '#b98159', '#8a5a3c'];
 const HAIR = ['#241a16', '#3d2a1c', '#15151a', '#7a5a34', '#9a9a9a'];
 
-/** The visitors have the corner to the right of the goal. */
+/** The away fans sit in the corner to the right of the goal. */
 const clubAt = (x: number): string[] => (x > 22.5 && x < 37.5 ? AWAY : HOME);
 
-/** People come with friends, so colours gather in drifts instead of falling like confetti. */
+/** The colour of a fan's shirt. Fans of one colour sit in groups, which looks more natural than an even mixture. */
 function shirtAt([x, y]: Place, luck: Chance): string {
   const fervour = noise((x + 200) / 7, y / 2.5);
   if (luck() < 0.3 + 0.55 * fervour) return luck.pick(clubAt(x));
@@ -54,7 +54,7 @@ export function paintEmptySeat(pen: Pen, seat: Place, lit: Lit): void {
   });
 }
 
-/** A chequered flag on a pole, caught in mid-wave. */
+/** A chequered flag on a pole, waving. */
 export function paintFlag(pen: Pen, seat: Place, lit: Lit, luck: Chance): void {
   const [club = '#4fa3ff'] = clubAt(seat[0]);
   const second = clubAt(seat[0]) === HOME ? '#f2f6fc' : '#1a1a22';

@@ -28,7 +28,10 @@ const PLACES: [string, Place][] = [
   ),
 ];
 
-/** The app paints its own sky behind the picture, and nothing behind the stand or the grass. */
+/**
+ * Checks that the sky is transparent, because the app paints its own behind the picture, and that the stand and the
+ * grass are opaque.
+ */
 function skyFaults({ width, height, data }: Pixels): string[] {
   const underTheRoof = Math.round(height * 0.14) * width;
   const solid = data.subarray(4 * underTheRoof).every((value, at) => at % 4 < 3 || value > 250);

@@ -1,4 +1,4 @@
-// What stands on the grass: the boards' housing, the corner flags and the frame of the goal.
+// What stands on the grass: the advertising boards, the corner flags and the posts of the goal.
 import type { Place } from '../brush/lens';
 import { blurred, type Pen } from '../brush/paper';
 import { fill, stroke } from '../brush/strokes';
@@ -8,7 +8,7 @@ const frame = (place: (x: number, y: number) => Place): string =>
   camera.edge(place(-GOAL.half, 0), place(-GOAL.half, GOAL.height), place(GOAL.half, GOAL.height), place(GOAL.half, 0));
 
 function paintGoal(pen: Pen, night: boolean): void {
-  // One shadow from the sun, or one from each bank of floodlights.
+  // One shadow by day, from the sun, and two at night, from the two groups of floodlights.
   for (const slant of night ? [-0.8, 0.8] : [0.7])
     blurred(pen, 0.7, () =>
       stroke(

@@ -9,7 +9,7 @@ import type { Match } from './site';
 import { figureOf } from './squad';
 import { paintStand } from './stand';
 
-/** At twice the table's size, as wide windows get it. */
+/** The stadium at twice the size given in the app's table; wide windows use this large copy. */
 export function stadium(match: Match): HTMLCanvasElement {
   const pen = paper(FB3D.w, FB3D.h, 2);
   const night = match !== 'day';
@@ -21,7 +21,7 @@ export function stadium(match: Match): HTMLCanvasElement {
   return pen.canvas;
 }
 
-/** A cell is 230 cm high, and the feet stand 6.5 % above its bottom. */
+/** The sheet with all players. A cell is 230 cm high, and the feet are 6.5 % above its lower edge. */
 export function players(): HTMLCanvasElement {
   const cells = Object.entries(FB3D.sprites);
   const pen = paper(Math.max(...cells.map(([, [x, , width]]) => x + width)), 144);

@@ -8,7 +8,10 @@ import { BOARDS_Z, camera } from './site';
 const TURF = { day: ['#1f6a2a', '#7cc04a'], night: ['#06301c', '#4cae4a'] } as const;
 const WORN = rgbOf('#8f9450');
 
-/** Mown bands across the pitch, fainter ones along it, and the grain of the grass, which fades with distance. */
+/**
+ * The brightness of the grass: mown stripes across the pitch, fainter ones along it, and the blades of grass, which
+ * aren't visible far away.
+ */
 function mowing(x: number, z: number): number {
   const bands = clamp(Math.sin((z * Math.PI) / 5.5) * 22, -1, 1);
   const lanes = clamp(Math.cos((x * Math.PI) / 6.72) * 22, -1, 1);
@@ -71,7 +74,7 @@ const MARKINGS: Point[][] = [
   arc([34, 0], 1, 90, 180),
 ];
 
-/** A line of chalk as it lies on the ground: wider than life far away, where it would be thinner than a pixel. */
+/** A white line on the ground. Far away it is drawn wider than in reality, because it would be thinner than a pixel. */
 function chalk(line: Point[]): string {
   const strips = line.slice(1).map(([toX, toZ], at) => {
     const [fromX, fromZ] = line[at] ?? [toX, toZ];

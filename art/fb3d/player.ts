@@ -1,4 +1,4 @@
-// A footballer of jointed limbs, in centimetres, with the hips at the origin.
+// A football player with movable limbs, in centimetres, with the hips at the origin.
 import { lerp, mix } from '../brush/colour';
 import { blunt, flat, group, line, marked, placed, raised, turned, type Layer } from '../brush/enamel';
 import { box, circle, oval, polyline, sleeve, taper, toward, turnedAbout, type Point } from '../brush/outlines';
@@ -83,7 +83,7 @@ const fullFace = (kit: Kit): Layer =>
     ),
   );
 
-/** The figure with the grass at y = 0. */
+/** The player, standing on the grass at y = 0. */
 export function player(pose: Pose, kit: Kit): Layer {
   const { sideOn, lean, air = 0, shift = 0, crouch = 1 } = pose;
   const root = (side: number, width: number, y: number): Point =>

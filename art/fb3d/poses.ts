@@ -1,32 +1,36 @@
 import { points } from '../brush/outlines';
 
-/** The directions of a limb's two bones in degrees: 0 hangs down, 90 points right, 180 up. */
+/** The directions of the upper and the lower part of a limb in degrees: 0 hangs down, 90 points right, 180 up. */
 export type Limb = readonly [number, number];
 
 export interface Pose {
-  /** Seen from the side a figure is drawn facing right; otherwise it faces the viewer. */
+  /** Whether the player is seen from the side, facing right. Otherwise he faces the viewer. */
   sideOn?: boolean;
   /** How far the trunk leans to the right, in degrees. */
   lean: number;
-  /** The far (or left) limb, then the near (or right) one. */
+  /** First the far (or left) limb, then the near (or right) one. */
   arms: readonly [Limb, Limb];
   legs: readonly [Limb, Limb];
-  /** Centimetres between the grass and the lowest foot. */
+  /** Centimetres between the grass and the lower foot, for a player who jumps. */
   air?: number;
-  /** Centimetres from the middle of the cell to the hips. */
+  /** Centimetres from the middle of the picture to the hips. */
   shift?: number;
-  /** Less than 1 for thighs that point at the viewer. */
+  /** Below 1 if the thighs point at the viewer and so look shorter. */
   crouch?: number;
+  /** Whether the player holds up a card. */
   card?: boolean;
 }
 
-/** Two of the limbs written "upper,lower upper,lower …". */
+/** Reads two limbs from a text of pairs "upper,lower upper,lower …". */
 function pair(text: string, first = 0, second = 1): [Limb, Limb] {
   const limbs = points(text);
   return [limbs[first] ?? [0, 0], limbs[second] ?? [0, 0]];
 }
 
-/** One leg through a stride: landing, bearing, pushing off, heel up, knee through, reaching. */
+/**
+ * The positions of one leg during a step: landing, standing, pushing off, heel up, knee forward, reaching out. `SWING`
+ * is the same for an arm.
+ */
 const STRIDE = '26,6 6,-26 -20,-44 -14,-100 40,-52 56,26';
 const SWING = '-38,30 -12,70 34,128 30,125 -6,78 -52,12';
 

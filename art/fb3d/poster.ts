@@ -1,4 +1,4 @@
-// The gallery's card: the ball, close up, lies before the goal under the floodlights.
+// The theme's picture for the gallery: a large ball in front of the goal under the floodlights.
 import { FB3D } from '../../src/themes/football/pictures';
 import { times } from '../brush/chance';
 import { flat, marked, placed, raised } from '../brush/enamel';
@@ -9,7 +9,7 @@ import { paintScreenFrame } from './roof';
 import { camera, GOAL, SCREEN } from './site';
 import { figureOf } from './squad';
 
-/** The part of the stadium's picture that the card shows. */
+/** The part of the stadium's picture that is shown. */
 const [LEFT, TOP, WIDTH] = [376, 66, 920];
 
 const ball = raised(

@@ -8,7 +8,10 @@ import { across, camera, EAST, FLOODLIGHTS, SCREEN, wall, WEST, type Match } fro
 
 const BAY = 7.5;
 
-/** The roof's height and depth from its back (0) to its lip (1). It is sheet metal to the middle, glass beyond. */
+/**
+ * A point of the roof: `forward` runs from 0 at the back to 1 at the front edge. The roof is metal up to `GLASS_FROM`
+ * and glass beyond.
+ */
 const onRoof = (x: number, forward: number, lift = 0): Place => [
   x,
   lerp(29.2, 35, forward) + lift,
@@ -24,7 +27,7 @@ const along = (from: Place, to: Place, share: number): Place => [
   lerp(from[2], to[2], share),
 ];
 
-/** Two chords with a zigzag between them. */
+/** A steel truss: two parallel beams with a zigzag between them. */
 function truss(pen: Pen, upper: [Place, Place], lower: [Place, Place], panels: number, night: boolean): void {
   const [bright, dull] = steelOf(night);
   const web = times(panels + 1, (step) => along(...(step % 2 ? upper : lower), step / panels));
@@ -80,7 +83,9 @@ function paintFloodlight(pen: Pen, bank: Place, night: boolean, shines: boolean)
   times(21, (lamp) => paintLamp(pen, [x - 3 + (lamp % 7), y - 1.05 + 1.05 * Math.floor(lamp / 7), z], 0.34, shines));
 }
 
-/** The app hangs the screen where its page leaves room; the little poster has it here. */
+/**
+ * The frame of the big screen. It is painted only in the gallery's picture; in the app its place depends on the page.
+ */
 export function paintScreenFrame(pen: Pen, night: boolean): void {
   const { left, right, top, bottom, z } = SCREEN;
   for (const x of [left + 1.6, right - 2.3])
@@ -101,6 +106,6 @@ export function paintRoof(pen: Pen, match: Match): void {
   for (const x of across(BAY, BAY / 2))
     for (const step of [-0.8, 0, 0.8])
       paintLamp(pen, onRoof(x + step, 1, -1.25), 0.2, match === 'night' || (night && x > 0));
-  // In the crash the left bank has gone out.
+  // In the picture for a crash the left floodlights are out.
   for (const bank of FLOODLIGHTS) paintFloodlight(pen, bank, night, match === 'night' || (night && bank[0] > 0));
 }

@@ -14,7 +14,7 @@ const KITS: Record<string, Kit> = {
     hair: '#6b4423',
     gloves: '#ffffff',
   },
-  // A shade lighter than black, or the night pitch would swallow him.
+  // Not quite black, or the referee would be invisible on the dark pitch.
   ref: { shirt: '#24242c', shorts: '#1a1a20', socks: '#24242c', trim: '#f4f7fb', boots: '#121216', hair: '#77716c' },
 };
 
@@ -26,7 +26,7 @@ const POSES: Record<string, (frame: number) => Pose | undefined> = {
   card: (frame) => CARDS[frame],
 };
 
-/** The figure that a cell's name asks for, such as "home-run2". Runners face left. */
+/** Returns the player for the name of a cell, such as "home-run2". Runners face left. */
 export function figureOf(name: string): Layer {
   const [, team = '', action = '', frame] = /^(\w+)-([a-z]+)(\d?)$/.exec(name) ?? [];
   const [kit, pose] = [KITS[team], POSES[action]?.(Number(frame))];

@@ -10,7 +10,9 @@ const BLOCK = 15;
 const AISLES = across(BLOCK, BLOCK / 2);
 const toAisle = (x: number): number => Math.min(...AISLES.map((aisle) => Math.abs(aisle - x)));
 
-/** By day the roof shades the upper rows; by night the light falls off upward and toward the corners. */
+/**
+ * The light on the stand. By day the roof shades the upper rows; at night the upper rows and the corners are darker.
+ */
 function lightAt(x: number, y: number, match: Match): Lit {
   if (match === 'day') {
     const shade = ease(17.2, 18.8, y + 0.5 * Math.cos((x * 2 * Math.PI) / 7.5));
@@ -89,7 +91,7 @@ function paintBoxes(pen: Pen, match: Match, luck: Chance): void {
   if (night) asLight(pen, () => blurred(pen, 6, () => fill(pen, wall(WEST, EAST, 12.6, 13.7, z), '#12306c')));
 }
 
-/** The total is written over the left of the stand, so the lights there are kept low. */
+/** Darkens the left part of the stand, because the app shows the portfolio's total over it. */
 function paintCalm(pen: Pen): void {
   const dusk = blend(pen, camera.see([-22, 12, UPPER.front]), camera.see([-2, 12, UPPER.front]), [
     '#0a142c94',
@@ -105,7 +107,7 @@ function paintParapet(pen: Pen, match: Match): void {
 }
 
 export function paintStand(pen: Pen, match: Match): void {
-  // Evening lays the day picture over the night one, so both must seat the very same people.
+  // In the evening the app lays the day's picture over the night's, so both must show the same fans in the same seats.
   const luck = chance(match === 'night-empty' ? 5 : 11);
   for (let row = UPPER.rows - 1; row >= 0; row--) paintRow(pen, UPPER, row, match, luck);
   paintBoxes(pen, match, chance(3));

@@ -1,4 +1,4 @@
-// The standard skin: a city of candlesticks on a polished floor.
+// The backdrop of the standard theme: a city whose towers are the candles of a price chart, on a shiny floor.
 import { chance } from '../brush/chance';
 import { mix } from '../brush/colour';
 import { using } from '../brush/paper';
@@ -28,7 +28,7 @@ interface Row {
   seed: number;
 }
 
-/** Flat under the total, a rally where the motif stands, then a slide. */
+/** The height of the chart at `x`: flat below the portfolio's total, rising at the landmark, then falling. */
 const trendAt = (x: number): number => (x < 740 ? -0.3 : x < 1040 ? 7.4 : x < 1500 ? -3.2 : 0.6);
 
 function paintRow({ pen, by }: Ground, { step, width, swing, alpha, level, seed }: Row): void {

@@ -1,5 +1,5 @@
-// What all grounds share: 2600 × 1500 units, the ground line at y = 560, the motif at x 760 to 1010 (free of text on
-// a wide window and on a phone), and a calm sky at the left, under the total.
+// What all backdrops share. They are 2600 × 1500 units, with the horizon at y = 560 and the landmark at x 760 to 1010,
+// where neither a wide window nor a phone has text. The sky at the left, behind the portfolio's total, is calm.
 import { chance, type Chance } from '../brush/chance';
 import { faded } from '../brush/colour';
 import { points, polygon, type Point } from '../brush/outlines';
@@ -8,11 +8,12 @@ import { fill } from '../brush/strokes';
 
 export const [WIDTH, HEIGHT, LINE] = [2600, 1500, 560];
 
+/** What the functions need to paint one backdrop. */
 export interface Ground {
   pen: Pen;
   luck: Chance;
   night: boolean;
-  /** The first for the dark look, the second for the light one. */
+  /** Returns the first value for dark mode, the second for light mode. */
   by<Value>(night: Value, day: Value): Value;
 }
 
@@ -23,7 +24,7 @@ export const ground = (night: boolean, seed: number, scale = 1): Ground => ({
   by: (dark, light) => (night ? dark : light),
 });
 
-/** Stops are written "0 #000000, .5 #ffffff". */
+/** A gradient whose stops are written "0 #000000, .5 #ffffff". */
 export function gradient(pen: Pen, from: Point, to: Point, stops: string): CanvasGradient {
   const paint = pen.createLinearGradient(...from, ...to);
   for (const [offset, colour = ''] of stops.split(', ').map((stop) => stop.split(' ')))
@@ -43,7 +44,7 @@ export function band(pen: Pen, x: number, y: number, width: number, height: numb
 export const paintSky = (pen: Pen, stops: string): void => band(pen, 0, 0, WIDTH, LINE, stops);
 export const paintFloor = (pen: Pen, stops: string): void => band(pen, 0, LINE, WIDTH, HEIGHT - LINE, stops);
 
-/** Corners are written "x,y x,y …". */
+/** Fills a polygon whose corners are written "x,y x,y …". */
 export const shape = (pen: Pen, corners: string, paint: Paint): void => fill(pen, polygon(points(corners)), paint);
 
 /** A line with square ends. */
@@ -65,14 +66,14 @@ export function smudge(pen: Pen, centre: Point, radii: Point, colour: string, al
   blurred(pen, blur, () => spot(pen, centre, radii, faded(colour, alpha)));
 }
 
-/** Land from the ground line up to a height that is asked for every `step` units. */
+/** Fills land from the horizon up to the height that `top` returns for every `step` units. */
 export function paintLand(pen: Pen, step: number, colour: string, top: (x: number) => number): void {
   const crest: Point[] = [];
   for (let x = 0; x <= WIDTH; x += step) crest.push([x, top(x)]);
   fill(pen, polygon([[0, LINE], ...crest, [WIDTH, LINE]]), colour);
 }
 
-/** What stands above the ground line, upside down in rippled water. */
+/** Mirrors what is above the horizon in rippled water. */
 export function paintReflection(pen: Pen, squash: number, alpha: number, length: number): void {
   const above = paper(WIDTH, LINE);
   above.drawImage(pen.canvas, 0, 0);
@@ -84,7 +85,7 @@ export function paintReflection(pen: Pen, squash: number, alpha: number, length:
   }
 }
 
-/** The last touch: a little grain, against bands in the gradients. */
+/** Adds a little noise at the end, so that the gradients have no visible steps. */
 export function grained({ pen, luck }: Ground, strength = 2): HTMLCanvasElement {
   const image = pixelsOf(pen);
   const { data } = image;

@@ -1,4 +1,4 @@
-// The still picture behind the pages of each skin, in its dark and its light look.
+// The backdrops: a painted picture behind the app's pages, for every theme in dark and light mode.
 import { join } from 'node:path';
 import { atEasel } from '../studio/easel';
 import { writeWebp } from '../studio/files';

@@ -1,4 +1,4 @@
-// The newspaper: columns of greeked print under a small engraving of the exchange.
+// The backdrop of the newspaper theme: columns of unreadable text below a small engraving of the exchange.
 import { times } from '../brush/chance';
 import { faded } from '../brush/colour';
 import { at } from '../brush/strokes';
@@ -29,7 +29,7 @@ function paintColumn(scene: Ground, left: number): void {
   }
 }
 
-/** Level lines cut by hand, a short stroke at a time. */
+/** Horizontal lines of short strokes, as if cut by hand. */
 function hatch(
   scene: Ground,
   [left, top, width, height]: [number, number, number, number],
@@ -123,7 +123,7 @@ export function wallst(night: boolean): HTMLCanvasElement {
     ),
   );
   for (let x = 262; x < WIDTH; x += 196) paintColumn(scene, x);
-  // Small and to the right, so that it stands free under the panes.
+  // Small and moved to the right, so that no pane covers it.
   at(pen, [1133 - 883 * 0.6, LINE * 0.4], 0.6, () => {
     paintRuledSky(scene);
     paintOffices(scene, 690, 62, 96, 0.9);

@@ -1,4 +1,4 @@
-// A painter for each skin, under the skin's name.
+// The painters of the backdrops; each is exported under its theme's id.
 export { spring } from './blossom';
 export { standard } from './candles';
 export { spb } from './neva/neva';

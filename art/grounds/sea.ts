@@ -1,4 +1,4 @@
-// Summer: the sea. The sun is the living layer's; only its light lies here.
+// The backdrop of the summer theme: the sea. The app draws the sun itself; only its light on the water is painted here.
 import { times } from '../brush/chance';
 import { faded } from '../brush/colour';
 import { polygon, type Point } from '../brush/outlines';

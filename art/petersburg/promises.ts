@@ -1,4 +1,4 @@
-// What the app relies on in each picture: its size, a clear sky, and the water's alpha.
+// Checks for the pictures: their size, a transparent sky, and the opacity of the water, on which the app relies.
 import type { Pixels, Promised } from '../studio/set';
 import { SPB3D_HD, type Wall } from '../../src/themes/petersburg/pictures';
 import { pixelOf, type Point } from '../../src/themes/scene/projection';
@@ -7,12 +7,13 @@ import { LIGHTS } from './tracer/weather';
 import { LAMP_HEADS } from '../../src/themes/petersburg/pictured/anchors';
 import { NAMED_POINTS } from './views/anchors';
 
+/** A point of the picture, and the opacity from `least` to `most` that it must have there. */
 type Probe = readonly [what: string, point: Point, least: number, most: number];
 
 const sky = (point: Point): Probe => ['the sky', point, 0, 0];
 const solid = (point: Point): Probe => ['solid ground', point, 236, 255];
 const river = (point: Point): Probe => ['the river', point, 1, 235];
-/** At dusk two pictures lie over each other, and the canal must still count as water. */
+/** In the evening two pictures are laid over each other, and the canal must still count as water. */
 const canal = (point: Point): Probe => ['the canal', point, 128, 166];
 
 const PROBES: Record<Wall, readonly Probe[]> = {
@@ -40,7 +41,8 @@ function faultsOf({ wall, camera }: Subject, pixels: Pixels): string[] {
     const alpha = alphaAt(pixels, x * scale, y * scale);
     return alpha >= least && alpha <= most ? [] : [`has alpha ${alpha} in ${what} at ${point.join(', ')}`];
   });
-  // A leaf turns in the open, and the river's pictures end inside the window: a cut edge would show.
+  // These pictures end inside the window, or show a moving part, so a thing that is cut off at their edge would be
+  // noticed.
   const endsInView = !wall || wall === 'neva' || wall === 'bridge';
   if (endsInView && !(rowIsClear(0) && rowIsClear(pixels.height - 1))) faults.push('is cut by its upper or lower edge');
   return faults;

@@ -1,4 +1,4 @@
-// Photographs a view once and develops it in each of the three lights.
+// Renders a view once and makes its three pictures from that: by day, under clouds and at night.
 import type { Pixels } from '../studio/set';
 import type { PictureCamera } from '../../src/themes/scene/projection';
 import { develop } from './tracer/develop';
@@ -10,7 +10,7 @@ import { smooth } from './tracer/smooth';
 import type { Light } from './tracer/weather';
 import type { View } from './views/view';
 
-/** Ripples blur a reflection anyway, so it is taken at this share of the size. */
+/** Reflections are rendered at this share of the picture's size, because ripples blur them anyway. */
 const MIRROR_SCALE = 0.5;
 
 export function shoot(view: View, camera: PictureCamera, { scale, rays }: Exposure): (light: Light) => Pixels {

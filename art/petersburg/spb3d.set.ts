@@ -1,4 +1,4 @@
-// Six views of Petersburg in three lights, the bridge's leaves, and the theme's card.
+// Six views of Petersburg in three lights, the leaves of the bridge, and the theme's picture for the gallery.
 import { join } from 'node:path';
 import { writeWebp } from '../studio/files';
 import type { Order, PictureSet } from '../studio/set';

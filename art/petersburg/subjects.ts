@@ -1,4 +1,4 @@
-// What is photographed, and through which camera.
+// The list of all pictures, each with its view and its camera.
 import { type PixelBox, SPB3D, type Wall } from '../../src/themes/petersburg/pictures';
 import type { PictureCamera } from '../../src/themes/scene/projection';
 import { bridge, bridgeLeaf } from './views/bridge';
@@ -12,15 +12,15 @@ import { yard } from './views/yard';
 
 export interface Subject {
   name: string;
-  /** Absent for a leaf and what sails. */
+  /** Absent for a leaf of the bridge and for the ships. */
   wall?: Wall;
   view: View;
   camera: PictureCamera;
-  /** Of the large WebP. */
+  /** The quality of the large WebP file. */
   quality: number;
 }
 
-/** The camera that sees just one box of another's picture. */
+/** Returns the camera that shows only one box of another camera's picture. */
 function cropped(camera: PictureCamera, [x0, y0, x1, y1]: PixelBox): PictureCamera {
   const { f } = camera;
   const [left, top] = camera.view;

@@ -1,4 +1,4 @@
-// The theme's card in the gallery: the finished river under the sky of a white night.
+// The theme's picture for the gallery: the finished river under the sky of a white night.
 import { join } from 'node:path';
 import sharp from 'sharp';
 import type { Promised } from '../studio/set';
@@ -7,7 +7,7 @@ import { pixelOf } from '../../src/themes/scene/projection';
 
 export const THUMB: Promised = { path: 'spb3d/thumb.webp', width: 480, height: 296 };
 
-/** From the spire to the second column, in the river picture's pixels. */
+/** The part of the river's picture that is shown, in its pixels: from the spire to the second column. */
 const CROP = { left: 630, top: 56, width: 740, height: 456 };
 
 function backdrop(): Buffer {

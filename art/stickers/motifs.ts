@@ -5,7 +5,7 @@ import * as space from './space';
 import * as trading from './trading';
 import * as treasures from './treasures';
 
-/** What each key of the sheets shows: a badge goes by its motif's name, a rank by its number. */
+/** The picture for each key of the sticker sheets: a sticker has its name as key, a rank its number. */
 export const MOTIFS: Record<string, Layer> = {
   ...treasures,
   ...creatures,

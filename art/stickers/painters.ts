@@ -3,7 +3,7 @@ import { placed, type Layer } from '../brush/enamel';
 import { halved, paper, using } from '../brush/paper';
 import { MOTIFS } from './motifs';
 
-/** A motif in its cell, with a hair of shade around it so that white ones hold on a white page. */
+/** Draws a picture in its cell, with a thin shadow around it so that white ones are visible on a white page. */
 function sticker(motif: Layer, size: number): HTMLCanvasElement {
   const large = paper(100, 100, (4 * size) / 100);
   placed(3, 2.5, 0.94, motif)(large);

@@ -98,7 +98,7 @@ export const fireworks = group(
   sparkle(21, 78, 6, '#5ee7ff'),
 );
 
-/** Four streams of ones and noughts, each brightest at its lowest digit. */
+/** Four columns of falling ones and zeros, each brightest at its lowest digit. */
 function digitRain(): Layer[] {
   return ['101', '0110', '10', '1001'].flatMap((digits, column) =>
     digits.split('').map((digit, row) => {

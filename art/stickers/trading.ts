@@ -131,7 +131,7 @@ export const masks = group(
   ),
 );
 
-/** A pit, and somebody's coin on its way down. */
+/** A pit, and a coin that falls into it. */
 export const pit = group(
   plate(oval(50, 67, 47, 26), ['#8e9cc0', '#56608c']),
   flat(oval(50, 67, 39, 19.5), NIGHT),

@@ -68,7 +68,7 @@ const milledCoin = group(
 
 export const coin = group(milledCoin, placed(2.5, 2.5, 0.95, wire(DOLLAR, 7.5, ['#fffbd0', '#ffe566'])));
 
-/** The highest rank: the house's own coin, in a blaze. */
+/** The picture of the highest rank: the app's own coin in flames. */
 export const houseCoin = group(
   raised(blunt(star(50, 50, 47, 38, 16), 2, VIOLET), 0.2),
   placed(

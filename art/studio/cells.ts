@@ -1,11 +1,11 @@
-// What every sheet of sprites must keep to.
+// Checks that are the same for all sprite sheets.
 import type { Cell } from '../../src/themes/scene/cell';
 import type { Pixels } from './set';
 
-/** Fainter than this, a pixel is only the fringe of a shadow. */
+/** A fainter pixel counts as the edge of a shadow, not as part of the picture. */
 const VISIBLE = 40;
 
-/** The smallest rectangle around what is painted inside a cell; none when nothing is. */
+/** The smallest rectangle around what is painted in a cell; undefined for an empty cell. */
 export function paintedIn({ data, width: stride }: Pixels, [left, top, width, height]: Cell): Cell | undefined {
   let [minX, minY, maxX, maxY] = [Infinity, Infinity, -1, -1];
   for (let y = top; y < top + height; y++) {
@@ -20,7 +20,7 @@ export function paintedIn({ data, width: stride }: Pixels, [left, top, width, he
   return maxX < 0 ? undefined : [minX, minY, maxX - minX + 1, maxY - minY + 1];
 }
 
-/** Each cell holds a figure, and none reaches its cell's edge, where the app would cut it. */
+/** Returns what is wrong: a cell is empty, or its picture touches the cell's edge, where the app would cut it off. */
 export function cellFaults(pixels: Pixels, cells: Readonly<Record<string, Cell>>): string[] {
   return Object.entries(cells).flatMap(([name, cell]) => {
     const figure = paintedIn(pixels, cell);

@@ -1,5 +1,6 @@
 // npm run check -- <set> [--from <folder>] [--marked <folder>]
-// Holds a set's files against what it promises, and writes copies with the app's points marked on them.
+// Checks the files of a set against their descriptions. With --marked it writes copies that show the points at which
+// the app draws.
 import { existsSync, mkdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { parseArgs } from 'node:util';

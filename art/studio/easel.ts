@@ -1,4 +1,4 @@
-// Runs painters that need a browser: a 2D canvas, WebGL, `three`.
+// Runs painters that need a browser, with a 2D canvas, WebGL or `three`.
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { chromium } from 'playwright-core';
@@ -9,13 +9,13 @@ const SOFTWARE_GL = ['--use-angle=swiftshader', '--enable-unsafe-swiftshader', '
 type Painter = (...args: never[]) => HTMLCanvasElement | Promise<HTMLCanvasElement>;
 type ArgumentsOf<F> = F extends (...args: infer A) => unknown ? A : never;
 
-/** Calls an exported function of the painters' module in the page, and gives its canvas as a PNG. */
+/** Calls a function that the painters' module exports, in the browser, and returns the canvas as a PNG. */
 export type Paint<Painters> = <Name extends keyof Painters & string>(
   name: Name,
   ...args: ArgumentsOf<Painters[Name]>
 ) => Promise<Buffer>;
 
-/** Bundles the module at `entry` into an empty page, and keeps the browser open while `work` runs. */
+/** Loads the module `entry` in an empty page, and keeps the browser open while `work` runs. */
 export async function atEasel<Painters>(entry: URL, work: (paint: Paint<Painters>) => Promise<void>): Promise<void> {
   const bundle = await build({
     entryPoints: [fileURLToPath(entry)],

@@ -1,10 +1,10 @@
-// Pictures to and from the disk.
+// Reads and writes picture files.
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import sharp, { type Sharp, type WebpOptions } from 'sharp';
 import type { Pixels } from './set';
 
-/** A picture in hand: pixels, or the bytes of a PNG or an SVG. */
+/** A picture in memory: pixels, or the bytes of a PNG or an SVG. */
 export type Picture = Pixels | Buffer;
 
 export function imageOf(picture: Picture): Sharp {
@@ -17,7 +17,10 @@ export async function readPixels(source: string | Buffer): Promise<Pixels> {
   return { width: info.width, height: info.height, data };
 }
 
-/** Alpha is kept exactly unless the options say otherwise. With a width, the picture is scaled to it first. */
+/**
+ * Writes a WebP file. Transparency is stored without loss unless the options say otherwise. With a `width` the picture
+ * is scaled first.
+ */
 export async function writeWebp(
   path: string,
   picture: Picture,

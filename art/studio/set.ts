@@ -1,4 +1,4 @@
-// What a set of pictures is, and how the commands find one by its name.
+// The description of a set of pictures, and how the commands find a set by its name.
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
@@ -6,32 +6,32 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 const ART = fileURLToPath(new URL('..', import.meta.url));
 export const PUBLIC_PICTURES = join(ART, '../public/img');
 
-/** What the command line asks of a set. */
+/** The options of the command line. */
 export interface Order {
-  /** The folder that stands for `public/img`. */
+  /** The folder to write to, instead of `public/img`. */
   out: string;
-  /** Quick and rough, for looking while one works. */
+  /** Whether a fast draft of low quality is enough. */
   draft: boolean;
-  /** Whether a picture of this name was asked for; with no names given, all are. */
+  /** Whether a picture of this name is wanted. Without names on the command line, all are. */
   wants(name: string): boolean;
 }
 
-/** Straight (not premultiplied) RGBA, row by row. */
+/** RGBA values row by row, not premultiplied. */
 export interface Pixels {
   width: number;
   height: number;
   data: Uint8Array | Uint8ClampedArray;
 }
 
-/** What the app relies on in one file. */
+/** What one file must be like, because the app relies on it. */
 export interface Promised {
-  /** Under `public/img`, with its ending. */
+  /** The path below `public/img`, with the file's extension. */
   path: string;
   width: number;
   height: number;
-  /** Where the app draws over the picture, in its pixels. */
+  /** The points at which the app draws over the picture, in its pixels. */
   marks?: { x: number; y: number; label?: string }[];
-  /** What is wrong with the pixels, in words; empty when all is well. */
+  /** Returns descriptions of what is wrong with the pixels; empty if everything is right. */
   faults?(pixels: Pixels): string[];
 }
 

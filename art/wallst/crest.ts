@@ -1,4 +1,4 @@
-// The newspaper's arms: the app's sign on a gold coin under a crown; in full, between laurels and over a ribbon.
+// The newspaper theme's logo: the app's sign on a gold coin under a crown. The large version adds laurels and a ribbon.
 import { times } from '../brush/chance';
 import { star, toward } from '../brush/outlines';
 import { INK } from './plate';
@@ -58,7 +58,7 @@ function leaf(degrees: number, splay: number): string {
   return `<g transform="${place}">${blade}</g>`;
 }
 
-/** The left branch, from its tip down, so that each pair of leaves lies over the stalks of the next. */
+/** The left branch, drawn from its tip down, so that each pair of leaves covers the stems of the next. */
 const laurel = (): string =>
   [
     leaf(226, 4),

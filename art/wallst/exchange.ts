@@ -27,7 +27,7 @@ function column(view: View, x: number): void {
   });
 }
 
-/** The marble group in the gable: one standing in the middle, the others stooping toward the corners. */
+/** The marble figures in the gable: one stands in the middle, the others bend toward the corners. */
 function statuary({ pen, lens }: View): void {
   for (const x of [-11.5, 11.5, -8.6, 8.6, -5.7, 5.7, -2.9, 2.9, 0]) {
     const [tall, stoop] = [4.3 - Math.abs(x) * 0.27, -Math.sign(x) * (0.2 + Math.abs(x) * 0.04)];
@@ -115,7 +115,7 @@ export function paintExchange(view: View): void {
   gable(view);
 }
 
-/** Office blocks on one side of the exchange (−1 left, 1 right), the farthest first. */
+/** Office buildings on one side of the exchange (−1 left, 1 right), the farthest first. */
 export function paintNeighbours(view: View, side: number): void {
   const houses =
     side < 0

@@ -1,4 +1,4 @@
-// Blocks and windows in perspective. The light falls on the fronts; the flanks are in shade.
+// Buildings and windows in perspective. The fronts are lit, the sides are in shade.
 import { noise, times } from '../brush/chance';
 import { lerp } from '../brush/colour';
 import { fill } from '../brush/strokes';
@@ -24,7 +24,7 @@ export function block(view: View, [x, y, z]: Block, darkness = 0): void {
   cut(pen, front(view, x, y, z[1]), tone(darkness, LEVEL), 0.7);
 }
 
-/** Openings that take up `share` of their bays, the bays being about `step` wide. */
+/** The positions of openings. There is one about every `step` units, and it takes `share` of that width. */
 export function bays([from, to]: Span, step: number, share: number): Span[] {
   const count = Math.max(1, Math.round((to - from) / step));
   return times(count, (at) => [
@@ -33,7 +33,7 @@ export function bays([from, to]: Span, step: number, share: number): Span[] {
   ]);
 }
 
-/** A block of offices; `piers` joins the windows into upright strips, as the new towers have them. */
+/** An office building. With `piers` the windows are joined to vertical strips, as in new towers. */
 export function offices(view: View, [x, y, z]: Block, step: number, darkness: number, piers = false): void {
   block(view, [x, y, z], darkness);
   const side = flankInSight(view, x);
@@ -51,7 +51,7 @@ export function offices(view: View, [x, y, z]: Block, step: number, darkness: nu
   if (side !== undefined) glaze((across, up) => flank(view, side, up, across), z);
 }
 
-/** A course of stone that stands out all round a block, at a height, and its shadow. */
+/** A projecting ledge around a building at a certain height, with its shadow. */
 export function cornice(view: View, [x, , z]: Block, y: number, height: number, reach: number): void {
   fill(view.pen, front(view, x, [y - reach, y], z[1]), tone(0.6));
   block(view, [

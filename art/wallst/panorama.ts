@@ -1,4 +1,5 @@
-// The street of the exchange as one long frieze, for a wide window: on a calm day, in the crash, in the golden age. In metres.
+// The street of the exchange as one wide picture for large windows: on a calm day, in a crash, and in a boom. In
+// metres.
 import { chance, times, type Chance } from '../brush/chance';
 import { ease } from '../brush/colour';
 import { lens } from '../brush/lens';
@@ -13,14 +14,14 @@ import { stand, type View, viewFrom } from './view';
 
 export type Day = 'calm' | 'crash' | 'golden';
 
-/** The exchange stands at the first third, where the overview's first card ends. */
+/** The exchange is at the first third of the width, where the overview's first card ends. */
 const EXCHANGE_AT = 1 / 3;
-/** Pixels for a metre at the fronts of the houses, which stand so far from the eye that their flanks are narrow. */
+/** Pixels per metre at the fronts of the houses. The viewer is so far away that their sides look narrow. */
 const SCALE = 4.4;
 const EYE = [90, 22, 620] as const;
 const HALF_EXCHANGE = 21;
 
-/** Looks straight at the fronts, so that the frieze runs level from edge to edge. */
+/** A view straight at the fronts, so that the street runs horizontally from edge to edge. */
 function frieze(width: number, height: number, gloom: (x: number, y: number) => number): View {
   const pen = plate(width, height, gloom);
   const middle = [width * EXCHANGE_AT + EYE[0] * SCALE, height - 24 - EYE[1] * SCALE] as const;
@@ -32,7 +33,7 @@ interface House {
   draw(): void;
 }
 
-/** A water tank on its legs, as every roof of the town has one. */
+/** A water tank on legs, which every roof in the city has. */
 function tank({ pen, lens }: View, x: number, roof: number): void {
   const place = [x, roof, -9] as const;
   at(pen, lens.see(place), lens.scaleAt(place), () => {
@@ -42,7 +43,7 @@ function tank({ pen, lens }: View, x: number, roof: number): void {
   });
 }
 
-/** From the exchange to an edge. Beside it they are low, so that its gable stands free. */
+/** The houses from the exchange to one edge. Near the exchange they are low, so that its gable is visible. */
 function row(view: View, side: number, reach: number, luck: Chance): House[] {
   const houses: House[] = [];
   for (let from = HALF_EXCHANGE; from < reach;) {
@@ -102,11 +103,11 @@ export function panorama(width: number, height: number, day: Day): HTMLCanvasEle
   paintHaze(view, [left, right], luck);
   const exchange: House = { middle: 0, draw: () => paintExchange(view) };
   const houses = [...row(view, -1, -left, luck), exchange, ...row(view, 1, right, luck)];
-  // A nearer house hides the flank of the one behind it.
+  // Houses near the middle are drawn last, because they cover the sides of those behind.
   for (const house of houses.toSorted((a, b) => Math.abs(b.middle - EYE[0]) - Math.abs(a.middle - EYE[0])))
     house.draw();
   const street = height - 24;
-  // A seventh of its size, or only its foot would be seen.
+  // Drawn at a seventh of its size, because otherwise only its foot would fit into the picture.
   if (day === 'golden') paintTower(viewFrom(pen, [-330, 14, 520], 386, [width * 0.475, street - 9]));
   fill(pen, box(0, street, width, 24), shading(pen, [0, street], [0, height], [0.34, 0.16, 0.1], LEVEL));
   block(view, [

@@ -1,4 +1,4 @@
-// The paper itself, and the ticker tape that is thrown from the windows.
+// The texture of the paper, and the paper strips that are thrown from the windows.
 import { chance, noise, times, type Chance } from '../brush/chance';
 import { faded, mix } from '../brush/colour';
 import { polygon, polyline, type Point } from '../brush/outlines';
@@ -6,7 +6,10 @@ import { halved, paper, pixelsOf, type Pen } from '../brush/paper';
 import { fill, stroke } from '../brush/strokes';
 import { INK } from './plate';
 
-/** Pulp, fibres and specks, as dark and light marks on a clear ground so that it suits both editions. It tiles. */
+/**
+ * The texture of newspaper: dark and light specks on a transparent background, which fit both light and dark mode. It
+ * can be repeated without visible edges.
+ */
 export function newsprint(size: number): HTMLCanvasElement {
   const pen = paper(size, size);
   const luck = chance(1930);
@@ -36,7 +39,7 @@ export function newsprint(size: number): HTMLCanvasElement {
 
 const TAPES = ['#f6edd6', '#e8cb7a', '#d9b65a', '#c9a13b', '#b5483a'];
 
-/** A strip that falls from above the picture in a loosening coil, showing its shaded back at every turn. */
+/** A paper strip that falls from above the picture in a loose spiral and shows its darker back at every turn. */
 function paintTape(pen: Pen, x: number, length: number, luck: Chance): void {
   const [colour, drift, coil, turn, phase] = [
     luck.pick(TAPES),

@@ -1,4 +1,5 @@
-// An engraver's plate. Scenes are painted on it in tones, each with a direction; printing turns them into lines.
+// Makes pictures look like engravings. Scenes are painted in tones that have a direction; `printed` turns the tones
+// into lines.
 import { cloudy, noise } from '../brush/chance';
 import { clamp, ease, rgbOf } from '../brush/colour';
 import { radians, type Point } from '../brush/outlines';
@@ -8,7 +9,7 @@ import { blend, fill, stroke } from '../brush/strokes';
 export const INK = '#1E1812';
 export const [LEVEL, SLANT, UPRIGHT] = [0, 130, 90];
 
-/** The plate keeps darkness (0 to 1) in its red and the lines' direction (degrees) in its green. */
+/** A tone as a colour: red holds the darkness (0 to 1), green the direction of the lines in degrees. */
 export const tone = (darkness: number, direction = LEVEL): string => `rgb(${darkness * 255} ${direction} 0)`;
 
 export const shading = (pen: Pen, from: Point, to: Point, darkness: number[], direction: number): Paint =>
@@ -21,7 +22,7 @@ export const shading = (pen: Pen, from: Point, to: Point, darkness: number[], di
 
 export const rule = (pen: Pen, outline: string, width = 0.8): void => stroke(pen, outline, width, tone(1));
 
-/** A shape with a line around it. */
+/** Fills a shape and draws a line around it. */
 export function cut(pen: Pen, outline: string, paint: Paint, width = 0.8): void {
   stroke(pen, outline, 2 * width, tone(1));
   fill(pen, outline, paint);
@@ -29,7 +30,7 @@ export function cut(pen: Pen, outline: string, paint: Paint, width = 0.8): void 
 
 const SCALE = 2;
 
-/** A plate with a ruled sky, darkest where `gloom` says so, in which clouds are left white. */
+/** Creates a canvas with a sky of horizontal lines, darkest where `gloom` says so. Clouds are left white. */
 export function plate(width: number, height: number, gloom: (x: number, y: number) => number): Pen {
   const sky = paper(width, height);
   const image = pixelsOf(sky);
@@ -44,7 +45,7 @@ export function plate(width: number, height: number, gloom: (x: number, y: numbe
   return pen;
 }
 
-/** How much of a pixel is covered by parallel lines that take up `weight` of the paper. */
+/** How much of a pixel is covered by parallel lines, which take up `weight` of the paper. */
 function lines(x: number, y: number, direction: number, pitch: number, weight: number): number {
   const across = (y * Math.cos(radians(direction)) - x * Math.sin(radians(direction)) + noise(x / 46, y / 46)) / pitch;
   const fromMiddle = Math.abs(across - Math.round(across));
@@ -52,8 +53,8 @@ function lines(x: number, y: number, direction: number, pitch: number, weight: n
 }
 
 /**
- * Ink on a clear ground: lines swell with the darkness and cross in the shadows. They run out toward the edges
- * over the margins given for the sides and for the bottom, as a vignette does.
+ * Draws the lines on a transparent background. They get wider in dark areas and cross in the darkest ones. They fade
+ * out toward the edges, over the margins given for the sides and for the bottom.
  */
 export function printed(pen: Pen, pitch: number, [side, bottom]: Point): HTMLCanvasElement {
   const image = pixelsOf(pen);

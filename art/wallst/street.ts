@@ -1,4 +1,4 @@
-// People and things of the street, in metres, standing on the origin.
+// People and things in the street, in metres. They stand on the origin.
 import { times, type Chance } from '../brush/chance';
 import { box, circle, oval, taper } from '../brush/outlines';
 import type { Pen } from '../brush/paper';
@@ -21,7 +21,7 @@ export function newspaper(pen: Pen, x: number, y: number, tilt: number, hair: nu
   pen.restore();
 }
 
-/** A man in hat and overcoat from behind; `hair` is the width of the finest line at his distance. */
+/** A man in a hat and a coat, seen from behind; `hair` is the width of the finest line at his distance. */
 export function man(pen: Pen, hair: number, luck: Chance, agitation = 0): void {
   const coat = luck.pick([0.45, 0.66, 0.76, 0.84, 0.9]);
   const cloth = shading(pen, [-0.3, 0], [0.3, 0], [coat + 0.2, coat, coat, coat - 0.28], luck.pick([SLANT, 60]));
@@ -56,7 +56,7 @@ export function man(pen: Pen, hair: number, luck: Chance, agitation = 0): void {
   fill(pen, 'M-.113-1.725Q0-1.705.113-1.725V-1.69Q0-1.66-.113-1.69z', tone(1));
 }
 
-/** A saloon car of the day, facing right. */
+/** A car of that time, facing right. */
 export function car(pen: Pen): void {
   fill(pen, oval(0, 0, 2.6, 0.16), tone(0.7, LEVEL));
   const body = 'M-1.9-.5Q-2-1.2-1.75-1.75-1.65-1.9-1.3-1.9H.45L.62-1.25 1.9-1.2V-.5z';

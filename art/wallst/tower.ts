@@ -1,4 +1,4 @@
-// The golden age: a stepped tower over its neighbours, and an airship coming in. In metres.
+// The boom: a tower with steps above its neighbours, and an airship. In metres.
 import { ease } from '../brush/colour';
 import { box, oval } from '../brush/outlines';
 import type { Pen } from '../brush/paper';
@@ -7,7 +7,7 @@ import { offices, type Block } from './masonry';
 import { cut, LEVEL, plate, printed, rule, shading, tone, UPRIGHT } from './plate';
 import { stand, viewFrom, type View } from './view';
 
-/** The tower's steps from the top down: half the width, and the heights between which each stands. */
+/** The tower's parts from top to bottom: half the width, and the heights between which each part is. */
 const STEPS = [
   [4, 226, 238],
   [7, 214, 226],
@@ -33,7 +33,7 @@ export function paintTower(view: View): void {
       0,
       true,
     );
-    // A bay stands forward on the front and rises above the step.
+    // The middle of the front projects and is higher than the step.
     offices(
       view,
       [

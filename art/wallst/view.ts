@@ -9,14 +9,17 @@ export interface View {
   eye: Place;
 }
 
-/** The camera looks level and its picture is shifted, so that uprights stay upright, as a draughtsman has them. */
+/**
+ * A camera that looks horizontally. Its picture is shifted instead of the camera being tilted, so that vertical lines
+ * stay vertical.
+ */
 export const viewFrom = (pen: Pen, eye: Place, focal: number, horizon: Point): View => ({
   pen,
   eye,
   lens: lens(eye, [0, eye[1], 0], focal, horizon),
 });
 
-/** Draws at a place of the scene, in metres; `hair` is the width of the finest line there. */
+/** Runs `draw` at a place of the scene, in metres; `hair` is the width of the finest line there. */
 export function stand({ pen, lens }: View, place: Place, size: number, draw: (hair: number) => void): void {
   const scale = lens.scaleAt(place) * size;
   at(pen, lens.see(place), scale, () => draw(Math.min(0.02, 0.9 / Math.abs(scale))));

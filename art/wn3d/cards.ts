@@ -18,7 +18,7 @@ const GREAT_FIRS: [Point, number][] = [
   [[654, 318], 128],
 ];
 
-/** A curtain of upright rays, brightest along its winding hem. */
+/** Northern lights: a curtain of vertical rays, brightest along its winding lower edge. */
 function paintAurora(pen: Pen, hem: number, phase: number, strength: number): void {
   for (let x = -10; x < 730; x += 0.75) {
     const y = hem + 26 * Math.sin(x / 105 + phase) + 9 * Math.sin(x / 39 + 2 * phase) - x * 0.05;
@@ -102,7 +102,7 @@ export function paintStillNight(pen: Pen): void {
   times(26, () => fill(pen, twinkle(luck() * 720, luck.between(285, 328), luck.between(1, 2.6)), '#ffffffcc'));
 }
 
-/** Cloud or driven snow: noise drawn out along the wind, as thick as `density` says at each height. */
+/** Clouds or blown snow: noise stretched along the wind. `density` returns how thick it is at each height. */
 function paintVeil(pen: Pen, grey: number, stretch: number, density: (y: number) => number): void {
   const veil = paper(SCENE.width, SCENE.height);
   const image = pixelsOf(veil);

@@ -11,7 +11,7 @@ const branches = (distance: number, length: number): string =>
 
 const SPINE = 'M50 50V7';
 
-/** One arm of each kind, pointing up: the lines, and the plates of ice between them. */
+/** One arm of each kind of flake, pointing up: its lines, and the plates of ice between them. */
 const ARMS: { lines: string; plates: string }[] = [
   { lines: SPINE + branches(15, 9) + branches(24, 13) + branches(34, 8), plates: hexagon([50, 50], 8) },
   { lines: SPINE + [8, 11, 11, 8, 5].map((length, at) => branches(13 + 6.2 * at, length)).join(''), plates: '' },
@@ -26,7 +26,7 @@ const ARMS: { lines: string; plates: string }[] = [
 
 const sixfold = (arm: Layer): Layer => group(...times(6, (at) => turned(60 * at, 50, 50, arm)));
 
-/** In a box of 100. The blue edge is what shows it on a light page. */
+/** A snowflake in a box of 100 units. Its blue edge makes it visible on a light page. */
 export function flake(kind: number): Layer {
   const { lines = '', plates = '' } = ARMS[kind] ?? {};
   return group(

@@ -1,4 +1,4 @@
-// Firs, drifts, mountains and a cabin: what the winter cards are set with.
+// The things in the winter pictures: fir trees, snowdrifts, mountains and a cabin.
 import { cloudy, noise, times, type Chance } from '../brush/chance';
 import { mix } from '../brush/colour';
 import { box, circle, oval, polygon, star, type Point } from '../brush/outlines';
@@ -9,13 +9,13 @@ export interface Weather {
   needles: string;
   snow: string;
   snowShade: string;
-  /** What far things fade into. */
+  /** The colour into which distant things fade. */
   haze: string;
-  /** How far the tops bend to the right, as a share of a tree's height. */
+  /** How far the tops of trees bend to the right, as a share of their height. */
   wind: number;
 }
 
-/** Bough over bough from the foot up, each with its load of snow; the light comes from the right. */
+/** Draws a fir tree branch by branch from the bottom up, each with snow on it. The light comes from the right. */
 export function paintFir(
   pen: Pen,
   foot: Point,

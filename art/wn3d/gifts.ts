@@ -1,7 +1,7 @@
 import { flat, group, marked, paired, puff, raised, wire, type Layer } from '../brush/enamel';
 import { box } from '../brush/outlines';
 
-/** Box and ribbon, in the colours of the sparks that a gift bursts into. */
+/** The colours of the box and the ribbon; in the app the gift bursts into sparks of these colours. */
 const WRAPPINGS = [
   ['#e8434f', '#f6c744'],
   ['#3fb27f', '#ffffff'],
@@ -10,7 +10,7 @@ const WRAPPINGS = [
   ['#f6c744', '#e8434f'],
 ] as const;
 
-/** In a box of 100. */
+/** In a box of 100 units. */
 export function gift(kind: number): Layer {
   const [paper, ribbon] = WRAPPINGS[kind] ?? WRAPPINGS[0];
   const wrapped = (outline: string): Layer => raised(marked(outline, paper, flat(box(42, 0, 16, 100), ribbon)), 0.4);

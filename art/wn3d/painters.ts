@@ -35,7 +35,7 @@ export function card(weather: 'night' | 'storm', width: number): HTMLCanvasEleme
   return pen.canvas;
 }
 
-/** The still night with more sky, and the sleigh crossing it. */
+/** The picture for the gallery: the calm night with more sky, and the sleigh in it. */
 export function thumb(width: number, height: number): HTMLCanvasElement {
   const pen = paper(width, height, 2);
   const scale = width / SCENE.width;

@@ -6,7 +6,7 @@ import { eye } from '../brush/trimmings';
 
 const [COAT, FAR_COAT, RUFF, HARNESS] = ['#b8773f', '#7d4a28', '#fff3e0', '#dc2438'];
 
-/** The directions of a leg's three bones (90 is down) in the gallop: flung out, falling, gathered, rising. */
+/** The directions of a leg's three bones in four phases of the gallop; 90 is down. */
 const FORE = [
   [18, 6, 24],
   [58, 62, 80],

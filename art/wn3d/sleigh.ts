@@ -1,4 +1,4 @@
-// Santa's whole team in a box of 600 × 180, flying to the right.
+// Santa's sleigh with all its reindeer, in a box of 600 × 180 units, flying to the right.
 import { flat, group, line, marked, placed, puff, raised, turned, wire, type Layer } from '../brush/enamel';
 import { GOLD, GREEN, RED, WHITE } from '../brush/glazes';
 import { circle, oval, star, taper } from '../brush/outlines';

@@ -1,4 +1,7 @@
-/** Dictionaries: English and Chinese at once, a further language's file (`po/de.po`, `po/uk.po` …) when it is chosen. */
+/**
+ * Loads the dictionaries. English and Chinese are part of the app; the file of any other language (`po/de.po`,
+ * `po/uk.po` …) is loaded when the language is chosen.
+ */
 import { i18n } from '../foundation/i18n';
 import { loadFontsFor } from '../foundation/text/fonts';
 import { waitAtMost } from '../foundation/time/waiting';
@@ -15,7 +18,7 @@ const addresses = import.meta.glob<string>(['./po/*.po', '!./po/zh.po'], {
   eager: true,
 });
 
-// Not `import()`: a browser remembers a module that failed to come, and would never ask for it again.
+// Not loaded by `import()`: a browser remembers that a module failed to load, and never requests it again.
 i18n.readFile = async (code) => {
   const address = addresses[`./po/${code}.po`];
   if (!address) return undefined;

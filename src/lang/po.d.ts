@@ -1,4 +1,4 @@
-/** The build makes a table of a PO file: the hash of an English text → its translation. */
+/** The build turns a PO file into a table from the hash of an English text to its translation. */
 declare module '*.po' {
   const table: Readonly<Record<string, string>>;
   export default table;

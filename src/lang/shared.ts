@@ -1,7 +1,7 @@
 /**
- * Every English text that serves more than one phrase. The other languages are translated from the English, so such
- * phrases would read alike in all of them: those named here get a translation of their own, and the rest keep the
- * text's plain one. An empty list says that one translation serves them all.
+ * English texts that translate more than one Russian phrase. The other languages are translated from the English text,
+ * so these phrases would be the same in all of them. Phrases listed here get a translation of their own; the others
+ * share the text's normal one. An empty list means that one translation fits all phrases.
  */
 export const SHARED: Readonly<Record<string, readonly string[]>> = {
   All: ['Всё', 'Все последние операции'],

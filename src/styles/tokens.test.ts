@@ -7,7 +7,7 @@ type Palette = (name: string) => string;
 
 const PALETTES = SKINS.flatMap(({ id }) => [[id, 'dark'] as const, [id, 'light'] as const]);
 
-/** Scripts draw with these and understand #rrggbb and rgba() with commas only. */
+/** Colours that scripts read for drawing. They understand only #rrggbb and rgba() with commas. */
 const FOR_SCRIPTS = [
   'pos',
   'neg',
@@ -30,7 +30,7 @@ const FOR_SCRIPTS = [
 ];
 const FOR_THE_NEWSPAPER = ['chart-ink', 'chart-ink-gold', 'candle-edge'];
 
-/** What the page loads, so that a palette which nobody imports is none. */
+/** The style sheets that the page loads. A palette that isn't imported is missing here, too. */
 const sheets = [...readFileSync('src/styles/index.css', 'utf8').matchAll(/'(.+)' layer\(tokens\)/g)]
   .map(([, path]) => readFileSync(`src/styles/${path}`, 'utf8'))
   .join('')
@@ -81,11 +81,11 @@ function contrast(ink: Color, ground: Color): number {
   return (high + 0.05) / (low + 0.05);
 }
 
-/** The strongest light, and the deepest tone, that a place may put behind a pane and behind the open figures. */
+/** The lightest colour that a backdrop may have in dark mode, and the darkest in light mode: behind panes, and behind text without a pane. */
 const BEHIND_PANES: Record<'dark' | 'light', Color> = { dark: [112, 130, 150, 1], light: [120, 126, 128, 1] };
 const OPEN_SKY: Record<'dark' | 'light', Color> = { dark: [96, 112, 132, 1], light: [196, 194, 184, 1] };
 
-/** These show their light look over a night too. */
+/** Themes whose light mode is also shown over a night scene. */
 const NIGHTS = ['spb', 'autumn', 'winter', 'football'];
 const NIGHT: Color = [20, 28, 46, 1];
 
@@ -96,7 +96,7 @@ interface Text {
   ground: Color;
 }
 
-/** Every text token on every ground on which the sheets put it. */
+/** Every text colour with every background on which the style sheets use it. */
 function texts(read: Palette, theme: 'dark' | 'light', night: boolean): Text[] {
   const is = (name: string): Color => color(read(name));
   const on = (layer: string, ground: Color): Color => over(is(layer), ground);

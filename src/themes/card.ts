@@ -1,4 +1,7 @@
-/** The painter of a trade's card. It answers at once, so it is part of the main script and knows no theme's painter. */
+/**
+ * The picture of a trade that users share: the functions that choose, load and draw its parts. It is part of the main
+ * script, because its callers need a result at once.
+ */
 import type { DisplayedTradeResult, TradeCardData } from '../forms/trade-card/data';
 import { createTradeCardTexts } from '../forms/trade-card/words';
 import { QZ } from '../foundation/qz';
@@ -21,6 +24,7 @@ export const card = {
   HERO,
   SCENES,
   skin,
+  /** Whether the trade was a gain, with its result; chooses between a theme's two pictures. */
   mood,
   sceneSrc,
   hasFonts,

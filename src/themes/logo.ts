@@ -1,4 +1,4 @@
-/** The app's logo and the community's mark in the colours of a skin. */
+/** The app's logo and the community's logo in the colours of a theme. */
 import { html, type Markup } from '../foundation/text/markup';
 import { QZ } from '../foundation/qz';
 import { autumnLogo } from './logo/autumn';
@@ -7,7 +7,7 @@ import { medal } from './logo/medal';
 import { LOGO_THEMES } from './logo/themes';
 import { voice } from './logo/voice';
 
-/** A whole vector document that fills its box; the newspaper has a picture of its own. */
+/** Returns an SVG that fills its box. The newspaper theme has an image file instead. */
 export function jvLogo(skin: string, options?: LogoOptions): Markup {
   if (skin !== 'wallst') return mark(skin, options);
   return html`<img class="jv-logo ws-mark" src="img/wallst/crest-mark.svg" alt="Jovimar" draggable="false">`;

@@ -41,7 +41,7 @@ const { face, tell, painter } = createTheme<typeof defaults, WinterPainter>({
   },
 });
 
-/** For what answers whether it has done something, which is then drawn. */
+/** Runs a function of the painter and returns whether it has changed anything. */
 function did(deed: (winter: WinterPainter) => boolean): boolean {
   let done = false;
   tell((winter) => (done = deed(winter)));
@@ -59,16 +59,20 @@ export const snow = {
   daytime: hours.at,
   icon: (mood: string, key?: string | number): Markup => winterIcon(mood, face.active() && hours.day.night > 0.6, key),
   thumb: (): Markup => html`<span class="th3d wn3d"><img src="img/wn3d/thumb.webp" alt="" loading="lazy"></span>`,
+  /** Shows the sky of another moment, for tests; without one the clock counts again. */
   setClock(ms?: number | null): void {
     hours.clock = ms || undefined;
     tell((winter) => winter.forget());
   },
   drop: (count = 4): void => tell((winter) => winter.drop(count)),
   flakes: () => painter()?.flakes() ?? [],
+  /** The line on which flakes come to lie. */
   ground: () => painter()?.ground() ?? null,
   meltAt: (x: number, y: number): boolean => did((winter) => winter.meltAt(x, y)),
   santa: (): boolean => did((winter) => winter.santa()),
+  /** Whether the sprite sheet is loaded. */
   sprites3d: (): boolean => painter()?.sheetLoaded() ?? false,
+  /** Paints the frost on the panes anew. */
   frostVars: (): void => painter()?.frostVars(true),
 };
 QZ.snow = snow;

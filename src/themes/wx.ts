@@ -47,13 +47,17 @@ export const wx = {
   sunAlt,
   daytime: hours.at,
   icon: (mood: string, key?: string | number): Markup => autumnIcon(mood, face.active() && hours.day.night > 0.6, key),
+  /** Shows the sky of another moment, for tests; without one the clock counts again. */
   setClock(ms?: number | null): void {
     hours.clock = ms || undefined;
     tell((autumn) => autumn.forget());
   },
+  /** Lets so many leaves fall at once. */
   drop: (count?: number): void => tell((autumn) => autumn.drop(count || 3)),
+  /** Starts a flash of lightning. */
   strike: (): void => tell((autumn) => autumn.strike()),
   leaves: () => painter()?.leaves() ?? [],
+  /** The line on which leaves come to lie. */
   ground: () => painter()?.ground() ?? null,
 };
 QZ.wx = wx;

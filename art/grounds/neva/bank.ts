@@ -1,4 +1,4 @@
-// The far bank is painted on sheets of its own, so that the river can reflect it and its lights can bleed.
+// The far bank is painted on separate canvases, so that the river can reflect it and its lights can glow.
 import { paper, type Pen } from '../../brush/paper';
 import { LINE, WIDTH, type Ground } from '../ground';
 
@@ -9,7 +9,7 @@ export const [STONE, WARM, PALE_WARM, LAMP] = ['#3a3f48', '#e0a653', '#ffd58a', 
 export const gilding = ({ by }: Ground): string => by('#f3c866', '#cf9a2f');
 
 export interface Bank extends Ground {
-  /** Only what shines. */
+  /** A canvas with only the lights. */
   lights: Pen;
 }
 

@@ -1,4 +1,4 @@
-// The raised bridge: two leaves against the pale sky, with the fortress between them.
+// The open drawbridge: its two raised leaves against the bright sky, with the fortress between them.
 import { at, fill } from '../../brush/strokes';
 import { disc, gradient, LINE, rect, ruled, shape, type Ground } from '../ground';
 import { LAMP } from './bank';

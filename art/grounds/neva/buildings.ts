@@ -1,4 +1,4 @@
-// The pieces that the city is built of. Heights count up from the ground line.
+// The parts of the city's buildings. Heights are measured upwards from the horizon.
 import { times } from '../../brush/chance';
 import { faded, mix } from '../../brush/colour';
 import { fill } from '../../brush/strokes';
@@ -7,11 +7,11 @@ import { gilding, PALE_WARM, STONE, WARM, type Bank } from './bank';
 
 interface Facade {
   colour: string;
-  /** How strongly it is lit from below at night. */
+  /** How strongly the front is lit from below at night. */
   flood: number;
   floors?: number;
   bay?: number;
-  /** The share of its windows that are lit at night. */
+  /** The share of the windows that are lit at night. */
   awake?: number;
   roof?: number;
   roofColour?: string;

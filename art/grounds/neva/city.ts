@@ -1,4 +1,5 @@
-// The far bank from left to right: low palaces under the total, the fortress, the spit, the cathedral, the Admiralty.
+// The far bank from left to right: low palaces behind the portfolio's total, the fortress, the Spit of Vasilyevsky
+// Island, the cathedral, the Admiralty.
 import { mix } from '../../brush/colour';
 import { fill } from '../../brush/strokes';
 import { disc, gradient, LINE, rect, shape, spot, WIDTH } from '../ground';

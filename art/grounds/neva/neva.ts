@@ -21,7 +21,7 @@ const CLOUDS = [
   [1330, 512, 320, 6],
 ] as const;
 
-/** The pale band of the north lies behind the fortress, under long thin clouds that are lit from below. */
+/** The bright band at the northern horizon, behind the fortress, with long thin clouds that are lit from below. */
 function paintNorthernSky({ pen, luck, night, by }: Ground): void {
   paintSky(
     pen,
@@ -58,7 +58,7 @@ export function spb(night: boolean): HTMLCanvasElement {
   const bank: Bank = { ...scene, pen: lay(bankSheet(), city.pen, QUAY), lights: lay(bankSheet(), city.lights, QUAY) };
   paintQuay(bank);
   lay(pen, bank.pen);
-  // Light bleeds a little into the damp air.
+  // The lights glow a little in the damp air.
   asLight(pen, () => {
     pen.globalAlpha = 0.55;
     blurred(pen, 5, () => lay(pen, bank.lights));

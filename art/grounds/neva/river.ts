@@ -4,7 +4,7 @@ import { asLight, blurred, using } from '../../brush/paper';
 import { band, disc, HEIGHT, LINE, paintFloor, rect, WIDTH, type Ground } from '../ground';
 import { bankSheet, LAMP, lay, PALE_WARM, SCALE, type Bank } from './bank';
 
-/** The height of the granite wall that the city stands behind. */
+/** The height of the granite wall along the river. */
 export const QUAY = 19;
 
 export function paintQuay({ pen, lights, luck, night, by }: Bank): void {

@@ -1,4 +1,4 @@
-// The side of a house that the street never sees: worn ochre plaster, plain windows, pipes.
+// The back of a house, toward the courtyard: worn yellow plaster, plain windows, pipes.
 import type { Point } from '../../../src/themes/scene/projection';
 import { type Material, rgb } from '../tracer/material';
 import { clouds, noise, ramp } from '../tracer/noise';
@@ -51,7 +51,8 @@ function windowBox(site: Site, sill: number): void {
 function windowAt(site: Site, sill: number): void {
   const { half, height, reveal } = WINDOW;
   const pane = glass(site.dice, 0.55);
-  // The yard is exposed longer than the streets; dimmer rooms keep their colour.
+  // The courtyard's picture is made with a longer exposure than those of the streets, so its rooms are darker to keep
+  // their colour.
   site.sheet(
     { ...pane, glow: pane.glow && [pane.glow[0] * 0.6, pane.glow[1] * 0.52, pane.glow[2] * 0.45] },
     [-half, half],
@@ -64,7 +65,10 @@ function windowAt(site: Site, sill: number): void {
   if (sill < 14 && site.dice.chance(0.22)) windowBox(site, sill);
 }
 
-/** A wall in the plane z = 0 from `foot` to the eaves, with columns of windows; `low` ones begin at the ground. */
+/**
+ * A wall in the plane z = 0 from `foot` to the eaves, with windows in columns. The columns in `low` begin at the
+ * ground.
+ */
 export function wall(site: Site, [from, to]: Pair, foot: number, columns: number[], low: number[] = []): void {
   const { half, height, reveal } = WINDOW;
   const solid = (xs: Pair, ys: Pair) => site.box(OLD_PLASTER, xs, ys, [-reveal, 0]);

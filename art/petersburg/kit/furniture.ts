@@ -1,4 +1,4 @@
-// Small things that show that somebody lives here.
+// Small things in the streets and the courtyard: a bench, flowers, a cat, a bicycle.
 import type { Point } from '../../../src/themes/scene/projection';
 import type { Site } from '../tracer/site';
 import { spread } from './ornament';
@@ -17,7 +17,7 @@ export function bench(site: Site): void {
   });
 }
 
-/** Leaves and blossoms in a heap of the given half-sizes. */
+/** A heap of leaves and flowers; the last argument is half its size. */
 export function flowers(site: Site, [x, y, z]: Point, [wide, tall, deep]: Point): void {
   const { dice } = site;
   const bloom = dice.pick(BLOOMS);

@@ -10,7 +10,7 @@ export interface Storey {
   height: number;
   hood: Hood;
   shop?: boolean;
-  /** Every so many windows have a balcony. */
+  /** There is a balcony at every so many windows. */
   balconies?: number;
 }
 
@@ -22,14 +22,14 @@ export interface House {
   trim?: Material;
   roof?: Material;
   bay?: number;
-  /** What stands between the windows, above the ground floor. */
+  /** What is between the windows above the ground floor. */
   order?: 'pilasters' | 'columns';
   capitals?: Material;
   parapet?: 'balustrade' | 'statues';
-  /** The share of windows lit at night, and the strength of the floodlights. */
+  /** The share of windows lit at night; `flood` is the strength of the floodlights. */
   lit?: number;
   flood?: number;
-  /** Windows in the end walls too. */
+  /** Whether the end walls have windows, too. */
   ends?: boolean;
 }
 

@@ -1,9 +1,9 @@
-// The classical vocabulary: columns, cornices, pediments, balustrades, domes.
+// Parts of classical architecture: columns, cornices, pediments, balustrades, domes.
 import type { Material, Rgb } from '../tracer/material';
 import type { Pair, Site } from '../tracer/site';
 import { GOLD, WHITE } from './surfaces';
 
-/** `count` places, evenly from one end to the other. */
+/** Returns `count` evenly spaced positions from one end to the other. */
 export function spread(from: number, to: number, count: number): number[] {
   return Array.from({ length: count }, (_, i) =>
     count === 1 ? (from + to) / 2 : from + ((to - from) * i) / (count - 1),
@@ -18,7 +18,7 @@ export function column(site: Site, shaft: Material, radius: number, [foot, top]:
   site.block(capital, radius * 2.6, [top - radius * 0.35, top]);
 }
 
-/** Three steps outward on all sides of a block; `top` is its upper edge. */
+/** Three steps that project on all sides of a block; `top` is their upper edge. */
 export function cornice(site: Site, trim: Material, width: number, depth: number, top: number, size = 1): void {
   site.block(trim, width + 0.3 * size, [top - size, top - 0.45 * size], depth + 0.3 * size);
   site.block(trim, width + 0.8 * size, [top - 0.45 * size, top - 0.22 * size], depth + 0.8 * size);
@@ -46,7 +46,7 @@ export interface Portico {
   field: Material;
   shaft?: Material;
   trim?: Material;
-  /** The light that stands behind the columns at night. */
+  /** The colour of the light behind the columns at night. */
   light?: Rgb;
 }
 

@@ -1,4 +1,4 @@
-// Sculpture, as much of it as shows from across a square.
+// Statues, with as much detail as is visible from across a square.
 import type { Material } from '../tracer/material';
 import type { Site } from '../tracer/site';
 
@@ -32,7 +32,7 @@ export function vase(site: Site, stuff: Material): void {
   site.turned(stuff, '0.16,0 0.06,0.15 0.24,0.45 0.2,0.65 0.08,0.75 0,1', { sides: 9, smooth: true });
 }
 
-/** Facing forward with one hoof raised, one unit to the ears. */
+/** A horse that faces forward with one hoof raised. It is one unit tall. */
 export function horse(site: Site, stuff: Material): void {
   site.ball(stuff, [0, 0.54, 0], [0.14, 0.15, 0.38]);
   site.rod(stuff, '0,0.56,0.24 0,0.8,0.34 0,0.96,0.42', 0.12, 0.055);

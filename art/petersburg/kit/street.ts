@@ -25,7 +25,7 @@ export function post(site: Site, foot: number, top: number): void {
   });
 }
 
-/** A curled arm from the post to a lantern at `reach` and `head`. */
+/** A curved arm from the post to a lantern. `reach` is its distance from the post, `head` its height. */
 export function arm(site: Site, reach: number, head: number, scale = 1): void {
   const curl = spread(0, 1, 8).map((t): Point => [
     reach * Math.sin((t * Math.PI) / 2),
@@ -39,7 +39,7 @@ export function arm(site: Site, reach: number, head: number, scale = 1): void {
 export interface StreetLamp {
   foot: number;
   head: number;
-  /** Lower lanterns around the chief one. */
+  /** The number of lower lanterns around the main one. */
   arms?: number;
   scale?: number;
   strength?: number;
@@ -74,7 +74,7 @@ export function railing(site: Site, length: number, iron: Material = IRON): void
 const BARK = plain('#40362c');
 const LEAVES = ['#55772f', '#668636', '#47692f', '#7a933c'].map(plain);
 
-/** A lime in leaf; `leaf` is a leaf's size as a share of the tree's height. */
+/** A lime tree with leaves; `leaf` is the size of a leaf as a share of the tree's height. */
 export function tree(site: Site, height: number, leaf = 0.03): void {
   const { dice } = site;
   const stray = (reach: number): Point => {
@@ -129,7 +129,7 @@ export const ASPHALT: Material = {
   },
 };
 
-/** Rounded setts, `size` metres deep and half again as wide. */
+/** Rounded paving stones, `size` metres deep and one and a half times as wide. */
 export function setts(surface: Surface, x: number, z: number, size: number): void {
   const row = Math.floor(z / size);
   const across = x / (size * 1.5) + hash(row, 7);
@@ -137,7 +137,7 @@ export function setts(surface: Surface, x: number, z: number, size: number): voi
   const proud = ramp(0.01, 0.2, edge + 0.03 * noise(x * 22, z * 22));
   const stone = hash(Math.floor(across), row);
   surface.shade((0.45 + 0.55 * proud) * (0.8 + 0.45 * stone + 0.08 * noise(x * 45, z * 45)));
-  // Each stone is domed: its near half looks at the viewer, its far half at the sky.
+  // The stones are curved: the near half of each faces the viewer, the far half the sky.
   surface.shade(1.16 - 0.2 * fraction(z / size) - 0.12 * fraction(across) + 0.07 * noise(x * 130, z * 130));
   surface.r *= 0.95 + 0.14 * fraction(stone * 17);
   surface.wet *= 0.25 + 0.75 * proud * (0.6 + 0.4 * fraction(stone * 31));

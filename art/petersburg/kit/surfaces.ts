@@ -24,7 +24,7 @@ function weather(surface: Surface, amount: number): void {
   surface.shade(1 + amount * (blotches + 0.4 * runs));
 }
 
-/** Lays the surface in blocks, each of its own tone, with dark joints between them. */
+/** Divides a surface into blocks of slightly different brightness with dark joints between them. */
 export function courses(surface: Surface, across: number, up: number, joint: number, variety: number): void {
   const row = Math.floor(up);
   const shifted = across + (row & 1) * 0.5;
@@ -36,7 +36,7 @@ export function plaster(hex: string): Material {
   return { colour: rgb(hex), pattern: (surface) => weather(surface, 0.15) };
 }
 
-/** Plaster scored like stone, as on ground floors. */
+/** Plaster with grooves that imitate blocks of stone, as on ground floors. */
 export function rusticated(wall: Material): Material {
   return {
     colour: wall.colour,
@@ -64,7 +64,7 @@ export function masonry(hex: string, width: number, height: number): Material {
   };
 }
 
-/** Sheets with standing seams. */
+/** Metal sheets with raised seams. */
 export function tin(hex: string): Material {
   return {
     colour: rgb(hex),
@@ -79,7 +79,7 @@ export function tin(hex: string): Material {
 const SLIME = rgb('#2c3226');
 const ASHLAR = masonry('#9a8d86', 2.1, 0.65);
 
-/** The embankments' granite, dark where the water laps it. */
+/** The granite of the embankments, dark near the water. */
 export const QUAY: Material = {
   colour: ASHLAR.colour,
   pattern(surface) {

@@ -1,4 +1,4 @@
-// A row of ordinary houses, no two alike, wall to wall along x.
+// A row of ordinary houses along x, wall to wall, of which no two look alike.
 import type { Pair, Site } from '../tracer/site';
 import { heightOf, house, type House, type Storey } from './house';
 import { dome, pediment } from './ornament';
@@ -10,7 +10,7 @@ export interface Terrace {
   storeys: Pair;
   flood: number;
   shops?: boolean;
-  /** Which colour the row begins with. */
+  /** The number of the colour with which the row begins. */
   first?: number;
 }
 

@@ -1,4 +1,4 @@
-// Windows: the glass with its bars and the room behind it, and the mouldings around it.
+// Windows: the glass with its bars, the room behind it, and the frame in the wall.
 import { type Material, rgb, type Rgb, type Surface } from '../tracer/material';
 import { type Dice, fraction, hash, mix, ramp } from '../tracer/noise';
 import type { Pair, Site } from '../tracer/site';
@@ -66,7 +66,7 @@ export function arch(width: number, bottom: number, top: number): Pair[] {
   return [[-width / 2, bottom], [width / 2, bottom], ...bow(width / 2, width / 2, top - width / 2)];
 }
 
-/** A round moulding of the given breadth over an opening whose straight sides end at `spring`. */
+/** The outline of a round moulding over an opening whose straight sides end at the height `spring`. */
 export function archivolt(radius: number, spring: number, breadth: number): Pair[] {
   return [...bow(radius + breadth, radius + breadth, spring, 14), ...bow(radius, radius, spring, 14).toReversed()];
 }
@@ -79,7 +79,7 @@ export function gateway(width: number, height: number, radius: number, spring: n
 
 export type Hood = 'none' | 'frame' | 'shelf' | 'gable' | 'bow' | 'arch';
 
-/** The mouldings of an opening in the plane z = 0. */
+/** The frame of an opening in the plane z = 0. */
 export function surround(site: Site, trim: Material, hood: Hood, width: number, [sill, head]: Pair): void {
   const half = width / 2;
   site.box(trim, [-half - 0.22, half + 0.22], [sill - 0.14, sill], [-0.1, 0.16]);
@@ -95,7 +95,7 @@ export function surround(site: Site, trim: Material, hood: Hood, width: number, 
   if (hood === 'gable') site.slab(trim, `${-reach},${head + 0.52} ${reach},${head + 0.52} 0,${head + 1}`, [0, 0.24]);
 }
 
-/** A round-headed window set onto a solid wall at `z`, as on towers and drums. */
+/** A window with a round top that is placed on a closed wall at `z`, as on towers. */
 export function blindArch(site: Site, trim: Material, width: number, [sill, head]: Pair, z: number, lit = 0): void {
   site.slab({ ...glass(site.dice, lit), pattern: leaded }, arch(width, sill, head), [z - 0.3, z + 0.04]);
   site.slab(trim, archivolt(width / 2, head - width / 2, width * 0.17), [z - 0.3, z + 0.18]);

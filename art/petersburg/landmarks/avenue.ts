@@ -1,4 +1,4 @@
-// The two towers by which one knows the Nevsky: the glass cupola with its globe, and the Duma's.
+// The two towers of Nevsky Avenue that everybody knows: the glass dome with a globe, and the tower of the Duma.
 import { heightOf, house, type House } from '../kit/house';
 import { balustrade, column, cornice, floodlights, spread } from '../kit/ornament';
 import { angel } from '../kit/statues';
@@ -10,7 +10,7 @@ import { type Outline, pairsOf, type Site } from '../tracer/site';
 const CUPOLA_GLASS: Material = { colour: rgb('#5d8388'), shine: 0.4, glow: rgb('#ffc880', 0.7) };
 const CUPOLA: Outline = '3.5,0 3.6,2 3.4,4.4 2.8,6.8 1.8,8.8 0.9,10 0.7,11';
 
-/** The house of books, with its tower on the right-hand corner. */
+/** The house with the glass dome, whose tower is on its right corner. */
 export function globeHouse(site: Site, length: number): void {
   const stone = masonry('#b3a396', 1.6, 0.7);
   const plan: House = {

@@ -1,4 +1,4 @@
-// Onion domes: gilded, twisted, or studded with enamel.
+// Onion domes: gilded, with a twisted pattern, or with enamel studs.
 import { SplineCurve, Vector2 } from 'three';
 import { cross, spread } from '../kit/ornament';
 import { GOLD } from '../kit/surfaces';
@@ -26,7 +26,7 @@ const PROFILE = spread(0, 1, 49).map((t): Pair => CURVE.getPointAt(t).toArray())
 
 const cycle = (colours: readonly Material[], index: number) => colours[Math.floor(index + 1200) % colours.length];
 
-/** Twelve spirals wind up a dome each way; these count them. */
+/** Twelve spirals run up a dome in each direction. These functions number them. */
 const rising = (around: number, up: number) => around * 12 + up * 6;
 const falling = (around: number, up: number) => around * 12 - up * 6;
 const fromRidge = (place: number) => Math.abs(fraction(place) - 0.5);
@@ -49,7 +49,7 @@ export function studded(colours: readonly Material[]): Turning {
   };
 }
 
-/** With its cross it is 3.3 radii tall. */
+/** An onion dome. Together with its cross it is 3.3 times as high as its radius. */
 export function onion(site: Site, radius: number, base: number, style: Turning): void {
   site.at({ y: base, scale: radius }, () => {
     site.turned(GOLD, PROFILE, style);

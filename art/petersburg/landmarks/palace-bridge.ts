@@ -22,7 +22,7 @@ function parapet(site: Site, [from, to]: Pair): void {
     site.box(STEEL, [x - 0.14, x + 0.14], [DECK, DECK + 1.4], [-0.25, 0]);
 }
 
-/** A lattice between the deck and an arched lower chord, in the plane z = 0. */
+/** A steel lattice in the plane z = 0 between the road and an arched lower beam. */
 function girder(site: Site, [from, to]: Pair, underside: (x: number) => number): void {
   const xs = spread(from + 0.1, to - 0.1, Math.round((to - from) / 1.9) + 1);
   const chord = (lift: number) => xs.map((x): Pair => [x, underside(x) + lift]);
@@ -75,7 +75,7 @@ export function span(site: Site, [from, to]: Pair): void {
   roadway(site, [from, to], (x) => 7.9 - 4.6 * share(x) ** 2);
 }
 
-/** A pier from x = −`half` to `half`, with a cutwater at either end. */
+/** A pier from x = −`half` to `half`, pointed at both ends. */
 export function pier(site: Site, half: number): void {
   site.block(QUAY, half * 2, [-1, DECK - 0.05], HALF_WIDTH * 2 + 1);
   site.block(GRANITE, half * 2 + 0.5, [4.3, 4.8], HALF_WIDTH * 2 + 1);

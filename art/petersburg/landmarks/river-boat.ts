@@ -1,4 +1,4 @@
-// The river tram: a glazed saloon with an open deck on its roof. It stands on the water at the origin, and sails toward +x.
+// The river tram: a cabin with large windows and an open deck on its roof. It floats at the origin and sails toward +x.
 import { spread } from '../kit/ornament';
 import { plain, warm } from '../kit/surfaces';
 import { type Material, rgb } from '../tracer/material';

@@ -1,4 +1,5 @@
-// The Saviour on the Blood: red brick, white kokoshniks, a tiled tent and its crowd of onions. 73.6 m to the cross.
+// The Church of the Saviour on the Blood: red brick with white ornamental gables, a tiled spire and many onion domes.
+// It is 73.6 m high with its cross.
 import { column, cornice, floodlights, spread } from '../kit/ornament';
 import { GOLD, GRANITE, masonry, plaster, warm } from '../kit/surfaces';
 import { blindArch } from '../kit/windows';
@@ -10,7 +11,7 @@ import { BLUE, GILDED, GREEN, IVORY, onion, SKY_BLUE, studded, twisted } from '.
 const STONE = plaster('#e6dcc8');
 const TILES = [BLUE, GREEN, GOLD, SKY_BLUE].map(({ colour }) => colour);
 
-/** Brick, with courses of small coffers that each hold a coloured tile. */
+/** Brick with rows of small square hollows, each with a coloured tile. */
 const BRICK: Material = {
   colour: rgb('#935843'),
   pattern(surface) {
@@ -34,7 +35,7 @@ const TENT_TILES: Material = {
   },
 };
 
-/** Three haloed figures, as they look from the far end of a canal. */
+/** Three saints with haloes, with as much detail as is visible from the far end of the canal. */
 function saints(site: Site): void {
   [0, -0.16, 0.16].forEach((x, i) => {
     const height = x === 0 ? 0.27 : 0.18;
@@ -43,7 +44,7 @@ function saints(site: Site): void {
   });
 }
 
-/** A keel-shaped gable, standing on `base` in the plane `z`. */
+/** An ornamental gable with a pointed arch, standing on `base` in the plane `z`. */
 function kokoshnik(site: Site, width: number, base: number, z: number, field = MOSAIC): void {
   const keel = '-1,0 1,0 1,0.35 0.88,0.68 0.6,0.95 0.24,1.14 0,1.42 -0.24,1.14 -0.6,0.95 -0.88,0.68 -1,0.35';
   const layer = (stuff: Material, share: number, proud: number) =>
@@ -64,7 +65,7 @@ function framedWindow(site: Site, width: number, [sill, head]: Pair, z: number):
   kokoshnik(site, width * 2.1, head + 0.2, z + 0.1);
 }
 
-/** Eight sides with a window in each, a collar of gables below and a cornice above. */
+/** The cylinder below a dome: eight sides with a window in each, small gables below and a cornice above. */
 function drum(site: Site, radius: number, [foot, top]: Pair): void {
   site.turned(BRICK, `${radius},${foot - 6} ${radius},${top}`, { sides: 8 });
   site.turned(

@@ -1,4 +1,4 @@
-// The brig with scarlet sails. It stands on the water at the origin, and sails toward +x.
+// The ship with scarlet sails. It floats at the origin and sails toward +x.
 import { Vector3 } from 'three';
 import { warm, WHITE } from '../kit/surfaces';
 import { spread } from '../kit/ornament';
@@ -12,7 +12,7 @@ const ROPE: Material = { colour: rgb('#3a2f28') };
 const DECK: Material = { colour: rgb('#a98456') };
 const GILT: Material = { colour: rgb('#d9a24a'), shine: 0.25 };
 
-/** Cloths sewn side by side. */
+/** A sail of strips sewn side by side. */
 const SAIL: Material = {
   colour: rgb('#b8121a'),
   pattern: (surface) => surface.shade(surface.u < 0.09 ? 0.78 : 1),
@@ -41,7 +41,7 @@ const HALF_LENGTH = 14;
 const STATIONS = 22;
 const CABIN_STATIONS = 5;
 
-/** A point of the hull: from −1, the stern, to 1; `up` from the water to the rail. */
+/** A point of the hull. `along` runs from −1 at the stern to 1 at the bow, `up` from the water to the rail. */
 function hullAt(along: number, up: number): Point {
   const beam = 3.9 * (along < 0 ? 1 - 0.25 * along ** 2 : 1 - along ** 2.6);
   const rail = 3.5 + (along < 0 ? 1.9 : 1.5) * along ** 2;
@@ -81,7 +81,7 @@ function hull(site: Site): void {
   }
 }
 
-/** Cloth between four corners, from the lower left counter-clockwise, that the wind fills toward +z. */
+/** A sail between four corners, counter-clockwise from the lower left, which the wind blows toward +z. */
 function sail(site: Site, corners: readonly [Point, Point, Point, Point], belly: number, arch = 0): void {
   const [across, up] = [18, 12];
   const [a, b, c, d] = corners;
@@ -113,9 +113,9 @@ function sail(site: Site, corners: readonly [Point, Point, Point, Point], belly:
     }
 }
 
-/** The yards' heights from the lowest sail's foot, and half the width of each. */
+/** The height of each horizontal spar above the foot of the lowest sail, and half its width. */
 type Rig = readonly (readonly [height: number, half: number])[];
-/** How far the yards are braced round. */
+/** By how many degrees the spars are turned. */
 const BRACED = 52;
 
 function mast(site: Site, x: number, top: number, rig: Rig): void {
@@ -152,7 +152,7 @@ const MAIN: Rig = [
   [19, 4.6],
   [23.2, 3.3],
 ];
-/** Each jib's foot on the bowsprit, its head on the foremast's stay, and its lower aft corner. */
+/** The three corners of each triangular front sail. */
 const JIBS: readonly (readonly [Point, Point, Point])[] = [
   [
     [21, 8.4, 0],
@@ -175,7 +175,7 @@ export function scarletBrig(site: Site): void {
     sail(site, [clew, tack, head, head], 1.3);
     site.rod(ROPE, [tack, head], 0.045);
   }
-  // The spanker, between its boom and its gaff.
+  // The sail behind the rear mast.
   site.rod(SPAR, '-4.6,5.2,0 -14.6,5.9,0.6', 0.15);
   site.rod(SPAR, '-4.6,12.4,0 -12.4,15.6,0.6', 0.13);
   const spanker = [

@@ -17,7 +17,7 @@ function prow(site: Site, y: number): void {
   });
 }
 
-/** The bowl of its torch is 33.6 m above the water, on which it is placed. */
+/** The bowl of its torch is 33.6 m above the water. */
 export function rostralColumn(site: Site): void {
   site.block(GRANITE, 12, [0, 4.4]);
   site.block(GRANITE, 9.5, [4.4, 5.4]);
@@ -38,7 +38,7 @@ export function rostralColumn(site: Site): void {
   floodlights(site, 4, 33, warm(1.6), 4);
 }
 
-/** A white temple with a fan of glass above its colonnade; its columns stand at z = 0. */
+/** A white temple with a half-round window above its columns, which are at z = 0. */
 export function exchange(site: Site): void {
   const wall = plaster('#c2b897');
   for (const step of spread(0, 1, 6))

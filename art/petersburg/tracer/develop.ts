@@ -1,4 +1,5 @@
-// From film to pixels: reflections, the glow around lights, and a curve that spares the highlights.
+// Turns the rendered light into pixels: adds reflections and the glow around lights, and compresses bright areas so
+// that they keep their detail.
 import type { Pixels } from '../../studio/set';
 import { type Film, STRIDE, WATER, WET } from './film';
 import { clamp, mix } from './noise';
@@ -8,12 +9,12 @@ import { type Light, WEATHER } from './weather';
 
 export interface Finish {
   reflection?: Reflection;
-  /** How opaque the water is at a share of the picture's height. */
+  /** The opacity of the water at a height, which is given as a share of the picture's height. */
   waterAlpha?: (down: number) => number;
   brightness?: number;
 }
 
-/** The glow is worked out on a plate this many times smaller. */
+/** The glow is computed on a picture that is this many times smaller. */
 const COARSE = 4;
 
 function addReflections(plate: Plate, film: Film, light: Light, reflection: Reflection): void {

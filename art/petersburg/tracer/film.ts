@@ -1,4 +1,4 @@
-// Sends rays through every pixel of a camera and keeps what they saw, in layers that can be smoothed apart.
+// Sends rays through every pixel of a camera and stores what they hit, in layers that can be smoothed separately.
 import { basisOf, type PictureCamera } from '../../../src/themes/scene/projection';
 import { Surface } from './material';
 import { fraction, hash } from './noise';
@@ -6,7 +6,10 @@ import type { Shading } from './shading';
 import { CHANNELS } from './weather';
 import { Ray } from './world';
 
-/** Where each layer lies among a pixel's numbers. The first two are shares of the pixel; the rest are means. */
+/**
+ * The position of each layer among a pixel's numbers. The first two layers are shares of the pixel, the rest are
+ * averages.
+ */
 export const SOLID = 0;
 export const WATER = 1;
 export const WET = 2;
@@ -17,11 +20,12 @@ export const COLOUR = 10;
 export const SHARP = 13;
 export const STRIDE = SHARP + CHANNELS;
 
+/** The result of rendering a view, before it becomes pixels. */
 export interface Film {
   camera: PictureCamera;
   width: number;
   height: number;
-  /** The focal length in this film's pixels. */
+  /** The focal length in pixels of this film. */
   focal: number;
   layers: Float32Array;
   soft: Float32Array;
@@ -29,12 +33,15 @@ export interface Film {
 
 export interface Exposure {
   scale: number;
+  /** The number of rays per pixel. */
   rays: number;
-  /** Shows what still water and wet ground would mirror; `WATER` then is the share of the pixel that mirrors at all. */
+  /**
+   * Renders what still water and wet ground would reflect. `WATER` is then the share of the pixel that reflects at all.
+   */
   mirror?: boolean;
 }
 
-/** Steps that spread any number of points evenly over a square. */
+/** Steps with which any number of points are spread evenly over a square. */
 const STEP_A = 0.754877666;
 const STEP_B = 0.569840291;
 
@@ -103,7 +110,8 @@ export function expose(shading: Shading, camera: PictureCamera, { scale, rays, m
       return;
     }
     surface.material.pattern?.(surface);
-    // Each block of 4 × 4 pixels shares one even run of lots, so the smoothing finds all directions close by.
+    // Each block of 4 × 4 pixels shares one evenly spread series of random numbers, so the smoothing finds all
+    // directions close by.
     const turn = ((y & 3) * 4 + (x & 3)) * rays + n;
     const lotA = fraction(hash(x >> 2, y >> 2) + turn * STEP_A);
     const lotB = fraction(hash(y >> 2, ~x >> 2) + turn * STEP_B);

@@ -1,4 +1,5 @@
-// The night's lamps. There are thousands, so each square of the map lists those that reach it.
+// The lamps at night. There are thousands, so the map is divided into squares, each with a list of the lamps that reach
+// it.
 import type { Rgb, Surface } from './material';
 
 export interface Lamp {
@@ -10,14 +11,14 @@ export interface Lamp {
 }
 
 const SQUARE = 5;
-/** A lamp's light ends this many sizes away. */
+/** A lamp's light ends at this multiple of its size. */
 const REACH = 2.6;
 
 const squareOf = (metres: number) => Math.floor(metres / SQUARE);
 const keyOf = (i: number, j: number) => i * 4096 + j;
 
 export class Lamplight {
-  /** What the last surface would get if nothing cast a shadow. */
+  /** The light that the last surface would get if nothing threw a shadow. */
   readonly sum = new Float64Array(3);
   private readonly squares = new Map<number, Lamp[]>();
 
@@ -33,7 +34,10 @@ export class Lamplight {
     }
   }
 
-  /** Sums the light on a surface, and draws by lot (0 … 1) the one lamp whose shadow is to stand for all. */
+  /**
+   * Adds up the light on a surface. Also picks one lamp at random, by `lot` from 0 to 1; only its shadow is computed,
+   * in place of all others.
+   */
   fallOn(surface: Surface, lot: number): Lamp | undefined {
     const { sum } = this;
     sum[0] = sum[1] = sum[2] = 0;

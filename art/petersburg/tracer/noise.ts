@@ -1,16 +1,16 @@
-// Chance that comes out the same at every run, and the small sums that patterns are made of.
+// Random numbers that are the same in every run, and small functions for patterns.
 
 export const clamp = (value: number, low = 0, high = 1): number => (value < low ? low : value > high ? high : value);
 export const mix = (from: number, to: number, share: number): number => from + (to - from) * share;
 export const fraction = (value: number): number => value - Math.floor(value);
 
-/** 0 at `from`, 1 at `to`, eased between. */
+/** 0 at `from`, 1 at `to`, with a smooth transition between them. */
 export function ramp(from: number, to: number, value: number): number {
   const t = clamp((value - from) / (to - from));
   return t * t * (3 - 2 * t);
 }
 
-/** 0 … 1 for a pair of whole numbers. */
+/** Returns a number from 0 to 1 that depends only on two whole numbers. */
 export function hash(i: number, j: number): number {
   let h = Math.imul(i, 0x27d4eb2d) ^ Math.imul(j + 0x9e37, 0x165667b1);
   h = Math.imul(h ^ (h >>> 15), 0x85ebca6b);
@@ -18,7 +18,7 @@ export function hash(i: number, j: number): number {
   return (h >>> 8) / 0x1000000;
 }
 
-/** Smooth hills between −1 and 1, about one unit wide. */
+/** Smooth noise between −1 and 1, which changes about once per unit. */
 export function noise(x: number, y: number): number {
   const i = Math.floor(x);
   const j = Math.floor(y);
@@ -27,7 +27,7 @@ export function noise(x: number, y: number): number {
   return 2 * mix(mix(hash(i, j), hash(i + 1, j), u), mix(hash(i, j + 1), hash(i + 1, j + 1), u), v) - 1;
 }
 
-/** Hills with smaller hills on them. */
+/** Noise with finer noise in it. */
 export function clouds(x: number, y: number, octaves = 3): number {
   let sum = 0;
   for (let i = 0, size = 1, weight = 0.6; i < octaves; i++, size *= 2.13, weight *= 0.55)

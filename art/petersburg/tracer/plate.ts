@@ -1,4 +1,4 @@
-// A picture in linear light: red, green and blue times a weight, and that weight.
+// A picture in linear light. Each pixel has four numbers: red, green and blue multiplied by a weight, and that weight.
 import { COLOUR, DISTANCE, type Film, SHARP, SOLID, STRIDE } from './film';
 import { clamp } from './noise';
 import { CHANNELS, type Light, LIGHTS, WEATHER } from './weather';
@@ -13,7 +13,7 @@ export class Plate {
     this.data = new Float32Array(width * height * 4);
   }
 
-  /** The four numbers at a place between pixels. */
+  /** Reads the four numbers at a place that may lie between pixels. */
   read(x: number, y: number, into: Float64Array): void {
     const { width, height, data } = this;
     const left = Math.floor((x = clamp(x - 0.5, 0, width - 1.001)));
@@ -24,7 +24,7 @@ export class Plate {
       into[k] = (data[a] * (1 - u) + data[a + 4] * u) * (1 - v) + (data[b] * (1 - u) + data[b + 4] * u) * v;
   }
 
-  /** A bell-shaped blur along one direction, whose radius may differ from pixel to pixel. */
+  /** Returns the picture blurred along one direction. The radius may differ from pixel to pixel. */
   blurred(dx: 0 | 1, dy: 0 | 1, radiusAt: (pixel: number) => number): Plate {
     const { width, height, data } = this;
     const result = new Plate(width, height);
@@ -46,7 +46,7 @@ export class Plate {
   }
 }
 
-/** The solid things of a film in one light, behind their haze. */
+/** The solid things of a rendered view in one light, seen through haze. */
 export function solidsOf({ width, height, layers, soft }: Film, light: Light): Plate {
   const plate = new Plate(width, height);
   const first = LIGHTS.indexOf(light) * 3;

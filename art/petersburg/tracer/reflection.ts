@@ -1,4 +1,4 @@
-// Turns the picture in a perfect mirror into that in rippled water or on a wet street.
+// Turns the reflection in a perfect mirror into one in rippled water or on a wet street.
 import { basisOf, type Basis } from '../../../src/themes/scene/projection';
 import { DISTANCE, type Film, SOLID, STRIDE, WATER } from './film';
 import { clamp, clouds, noise } from './noise';
@@ -6,25 +6,28 @@ import { type Plate, solidsOf } from './plate';
 import { type Light, LIGHTS, sky, WEATHER } from './weather';
 
 export interface Ripples {
-  /** How far a light is drawn out into a streak, and how far the waves throw it, in tangent units. */
+  /** How long a reflected light is drawn out, and how far the waves shift it; both as tangents of an angle. */
   streak: number;
   swell: number;
-  /** A wave's width in metres, and how many lie between any distance and 2.7 times that distance. */
+  /** The width of a wave in metres, and how many waves there are between any distance and 2.7 times that distance. */
   width: number;
   count: number;
 }
 
-/** The night's sky lights the city more brightly than the app paints it. */
+/**
+ * How much of the sky's reflection is used. At night it is less, because the app paints a darker sky than the one that
+ * lights the city here.
+ */
 const SKY_SHARE: Record<Light, number> = { day: 0.85, dull: 0.55, night: 0.35 };
 
 export class Reflection {
-  /** What the last pixel asked for mirrors, the slope of its wave, and the sine of the angle at which it is seen. */
+  /** For the last pixel: the reflected colour, the slope of the wave, and the sine of the angle at which it is seen. */
   readonly colour = new Float64Array(4);
   slope = 0.5;
   steepness = 0.5;
   private readonly basis: Basis;
   private readonly plate: Plate;
-  /** 0 at the foot of what is mirrored, where the image stands still, to 1 for what is far behind the mirror. */
+  /** How much waves move the reflection: 0 at the foot of the reflected thing, 1 for things far behind the water. */
   private readonly looseness: Plate;
   private readonly scratch = new Float64Array(4);
 
@@ -55,7 +58,7 @@ export class Reflection {
     );
   }
 
-  /** Looks into the mirror in a direction; `calm` (0 … 1) stills the waves. */
+  /** Computes the reflection in a direction. `calm` from 0 to 1 makes the waves smaller. */
   look(tx: number, ty: number, calm = 0): void {
     const { camera, focal } = this.film;
     const { swell, width, count } = this.ripples;
@@ -74,7 +77,7 @@ export class Reflection {
       y + this.slope * thrown,
       colour,
     );
-    // A wave may throw the look onto something that is no mirror; the still image fills in.
+    // A wave may point at something that doesn't reflect; the reflection without waves is used there.
     this.plate.read(x, y, scratch);
     const weight = colour[3] + scratch[3] * 0.02 + 1e-6;
     for (let c = 0; c < 3; c++) colour[c] = (colour[c] + scratch[c] * 0.02) / weight;

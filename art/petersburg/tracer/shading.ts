@@ -1,4 +1,4 @@
-// How much light a surface gets, in all three weathers.
+// Computes how much light a surface gets, in all three weathers at once.
 import type { Point } from '../../../src/themes/scene/projection';
 import { Lamplight } from './lamps';
 import { Surface } from './material';
@@ -9,19 +9,19 @@ import { Ray, World } from './world';
 
 const SUN_WIDTH = 0.009;
 const LAMP_WIDTH = 0.25;
-/** Shadow rays stop this short of a lamp, outside its own glass. */
+/** Shadow rays end this far before a lamp, so that the lamp's own glass throws no shadow. */
 const LAMP_GLASS = 0.55;
-/** The share of the sky's light that is taken to reach a path's last surface. */
+/** The share of the sky's light that is assumed to reach the last surface of a path. */
 const LAST_GUESS = 0.3;
-/** What shines more than this is metal. */
+/** A material that reflects more than this counts as metal. */
 const METAL = 0.5;
 const MIRRORED_WITHIN = 60;
 
 export class Shading {
   readonly world: World;
-  /** Light that falls on the surface by chance paths: grainy, and smoothed later. */
+  /** Indirect light, computed from random paths. It is grainy and is smoothed later. */
   readonly soft = new Float64Array(CHANNELS);
-  /** Light that leaves the surface and needs no smoothing: sun, gleam, glow. */
+  /** Light that needs no smoothing: sunlight, reflections, and the surface's own glow. */
   readonly sharp = new Float64Array(CHANNELS);
   private readonly lamps: Lamplight;
   private readonly sun: Float64Array;
@@ -39,7 +39,10 @@ export class Shading {
     this.sun = Float64Array.from(sun, (part) => part / Math.hypot(...sun));
   }
 
-  /** Fills `soft` and `sharp`. The two lots (0 … 1) steer every choice, so that neighbours choose differently. */
+  /**
+   * Computes `soft` and `sharp`. The two random numbers, from 0 to 1, decide everything that is chosen at random, so
+   * that neighbouring pixels choose differently.
+   */
   shade(surface: Surface, seenBy: Ray, lotA: number, lotB: number): void {
     const { soft, sharp } = this;
     for (let k = 0; k < CHANNELS; k++) soft[k] = sharp[k] = 0;
@@ -73,7 +76,9 @@ export class Shading {
     return !this.world.hits(this.ray.from(surface).toward(dx, dy, dz, length), true);
   }
 
-  /** What a polished surface mirrors: the sky, the sun, the lamps, and roughly lit neighbours. */
+  /**
+   * The reflections on a polished surface: the sky, the sun, the lamps, and neighbouring things in approximate light.
+   */
   private gleam(surface: Surface, seenBy: Ray, sunlit: boolean): void {
     const { sharp, sun, ray, further } = this;
     const facing = seenBy.dx * surface.nx + seenBy.dy * surface.ny + seenBy.dz * surface.nz;
@@ -82,7 +87,7 @@ export class Shading {
     const z = seenBy.dz - 2 * facing * surface.nz;
     const toSun = Math.max(0, x * sun[0] + y * sun[1] + z * sun[2]);
     const glint = sunlit ? 0.45 * toSun ** 2 + 3.5 * toSun ** 16 : 0;
-    // The floodlights' sheen has no one source; it lies where the sun's would, but lower.
+    // The floodlights have no single position; their reflection is where the sun's would be, but lower.
     const sheen = surface.shine > METAL ? 2.4 * Math.max(0, z * 0.8 - x * 0.55 - y * 0.1) ** 5 : 0;
     const blocked = this.world.hits(ray.from(surface).toward(x, y, z, MIRRORED_WITHIN));
     if (blocked) this.world.describe(ray, further);
@@ -95,20 +100,20 @@ export class Shading {
     }
   }
 
-  /** Follows one chance path away from the surface and gathers the light along it. */
+  /** Follows one random path away from the surface and collects the light along it. */
   private wander(start: Surface, lotA: number, lotB: number): void {
     const { soft, ray, further, carried } = this;
     carried[0] = carried[1] = carried[2] = 1;
     let surface = start;
     for (let bounce = 0; bounce < this.bounces; bounce++) {
-      // The normal plus a point on the unit sphere: directions as often as they matter.
+      // The normal plus a random point on the unit sphere gives each direction the right probability.
       const height = 2 * lotA - 1;
       const ring = Math.sqrt(1 - height * height) * 0.999;
       const angle = 2 * Math.PI * lotB;
       ray.from(surface);
       ray.toward(surface.nx + ring * Math.cos(angle), surface.ny + height * 0.999, surface.nz + ring * Math.sin(angle));
       if (!this.world.hits(ray)) {
-        // Even under cloud the sun's side of the sky is the brighter one, which keeps walls from going flat.
+        // Even under clouds the side of the sky with the sun is brighter; otherwise the walls would look flat.
         const side = 1 + 1.1 * (ray.dx * this.sun[0] + ray.dz * this.sun[2] * 0.3);
         for (let k = 0; k < CHANNELS; k++)
           soft[k] += carried[k % 3] * sky(k, ray.dy) * (k >= DULL && k < NIGHT ? side : 1);

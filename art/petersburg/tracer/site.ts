@@ -1,4 +1,5 @@
-// The building site: solids are set down in a movable frame and kept as triangles.
+// Collects the solid things of a view as triangles. Things are built at the origin; `at`, `around` and `mirrored` move
+// what is built inside them.
 import { Matrix3, Matrix4, ShapeUtils, Vector2, Vector3 } from 'three';
 import type { Point } from '../../../src/themes/scene/projection';
 import type { Lamp } from './lamps';
@@ -6,30 +7,33 @@ import type { Material, Rgb } from './material';
 import { Dice } from './noise';
 
 export type Pair = readonly [number, number];
-/** Points, or the same as text: "0,0 2,0 1,3". */
+/** Points, also as a text: "0,0 2,0 1,3". */
 export type Outline = string | readonly Pair[];
 
+/** Where a thing is built, relative to the current origin. */
 export interface Place {
   x?: number;
   y?: number;
   z?: number;
-  /** Degrees about the upright; at 90 the front (+z) faces +x. */
+  /** Degrees about the vertical axis; at 90 the front (+z) faces +x. */
   turn?: number;
-  /** Degrees about x; at 90 the top points forward. */
+  /** Degrees about the x axis; at 90 the top points forward. */
   tip?: number;
   scale?: number | Point;
 }
 
+/** Options for a body that is made by turning a profile about the vertical axis. */
 export interface Turning {
+  /** The number of sides. */
   sides?: number;
-  /** Rounded along the profile too; otherwise its corners stay sharp. */
+  /** Whether the profile is rounded, too; otherwise its corners stay sharp. */
   smooth?: boolean;
-  /** Ribs and studs: what the radius is multiplied by, at a share of the turn and of the profile. */
+  /** A factor for the radius at a position around the axis and along the profile, for ribs and studs. */
   relief?: (around: number, up: number) => number;
   paint?: (around: number, up: number) => Material;
 }
 
-/** With this many sides or fewer, a turned body is a prism whose first face looks forward. */
+/** With at most this many sides, a turned body is a prism whose first side faces forward. */
 const FACETED = 8;
 const DEGREE = Math.PI / 180;
 
@@ -42,11 +46,11 @@ export function pairsOf(outline: Outline): readonly Pair[] {
 }
 
 export class Site {
-  /** Nine numbers for each triangle; its normals are zeros where it is flat. */
+  /** Nine numbers for each triangle. `normals` has the same form, with zeros for a flat triangle. */
   readonly corners: number[] = [];
   readonly normals: number[] = [];
   readonly materials: Material[] = [];
-  /** Whether a triangle is the second half of a pane. */
+  /** Whether a triangle is the second half of a rectangle. */
   readonly upperHalf: boolean[] = [];
   readonly lamps: Lamp[] = [];
   readonly dice = new Dice(1703);
@@ -54,18 +58,19 @@ export class Site {
   private normalFrame = new Matrix3();
   private readonly scratch = new Vector3();
 
+  /** Runs `build` with the origin moved, turned or scaled. */
   at({ x = 0, y = 0, z = 0, turn = 0, tip = 0, scale = 1 }: Place, build: () => void): void {
     const stretch: Point = typeof scale === 'number' ? [scale, scale, scale] : scale;
     const move = new Matrix4().makeRotationY(turn * DEGREE).multiply(new Matrix4().makeRotationX(tip * DEGREE));
     this.within(move.scale(new Vector3(...stretch)).setPosition(x, y, z), build);
   }
 
-  /** The same thing several times around the upright. */
+  /** Builds the same thing several times around the vertical axis. */
   around(count: number, build: (index: number) => void, first = 0): void {
     for (let i = 0; i < count; i++) this.at({ turn: first + (360 * i) / count }, () => build(i));
   }
 
-  /** The thing and its mirror image, left and right. */
+  /** Builds a thing and its mirror image, left and right. */
   mirrored(build: () => void): void {
     build();
     this.at({ scale: [-1, 1, 1] }, build);
@@ -84,19 +89,19 @@ export class Site {
     this.upperHalf.push(upperHalf);
   }
 
-  /** Corners from the lower left, counter-clockwise. */
+  /** A rectangle; the corners run counter-clockwise from the lower left. */
   pane(material: Material, [a, b, c, d]: readonly Point[], normals?: readonly Point[]): void {
     this.triangle(material, [a, b, d], normals && [normals[0], normals[1], normals[3]]);
     this.triangle(material, [c, d, b], normals && [normals[2], normals[3], normals[1]], true);
   }
 
-  /** An upright pane that faces forward. */
+  /** A vertical rectangle that faces forward. */
   sheet(material: Material, [x0, x1]: Pair, [y0, y1]: Pair, z: number): void {
     const corner = (i: number): Point => [i === 1 || i === 2 ? x1 : x0, i < 2 ? y0 : y1, z];
     this.pane(material, [0, 1, 2, 3].map(corner));
   }
 
-  /** A level pane. */
+  /** A horizontal rectangle. */
   floor(material: Material, xs: Pair, y: number, zs: Pair): void {
     this.at({ y, tip: 90 }, () => this.sheet(material, xs, zs, 0));
   }
@@ -107,12 +112,12 @@ export class Site {
       this.pane(material, [...face].map(Number).map(corner));
   }
 
-  /** A box around the upright. */
+  /** A box centred on the vertical axis. */
   block(material: Material, width: number, heights: Pair, depth = width): void {
     this.box(material, [-width / 2, width / 2], heights, [-depth / 2, depth / 2]);
   }
 
-  /** An outline in x and y, given thickness along z. */
+  /** A plate with the given outline in x and y, and a thickness along z. */
   slab(material: Material, outline: Outline, [z0, z1]: Pair): void {
     const points = pairsOf(outline);
     const faces = ShapeUtils.triangulateShape(
@@ -126,7 +131,7 @@ export class Site {
     points.forEach((_, i) => this.pane(material, [on(z0)(i), on(z0)(i + 1), on(z1)(i + 1), on(z1)(i)]));
   }
 
-  /** A profile of radii and heights, turned about the upright. */
+  /** Turns a profile of radii and heights about the vertical axis. */
   turned(material: Material, profile: Outline, { sides = 12, smooth = false, relief, paint }: Turning = {}): void {
     const rings = pairsOf(profile);
     const last = rings.length - 1;
@@ -157,7 +162,7 @@ export class Site {
     this.at({ x, y, z, scale }, () => this.turned(material, profile, { sides: 10, smooth: true }));
   }
 
-  /** A bar through the points, which may be text as an outline is; it thins to `endRadius`. */
+  /** A round bar through the points, which may also be a text; it becomes thinner towards `endRadius`. */
   rod(material: Material, through: string | readonly Point[], radius: number, endRadius = radius): void {
     const path = typeof through === 'string' ? pointsIn<Point>(through) : through;
     const radiusAt = (i: number) => radius + ((endRadius - radius) * i) / (path.length - 1);
@@ -172,7 +177,9 @@ export class Site {
     }
   }
 
-  /** A light that burns at night. It gives `colour` to what faces it at half of `size`, and fades beyond. */
+  /**
+   * A light that is on at night. At the distance of half its `size`, a surface that faces it gets the full `colour`.
+   */
   lamp(place: Point, colour: Rgb, size: number): void {
     const { x, y, z } = this.scratch.fromArray(place).applyMatrix4(this.frame);
     this.lamps.push({ x, y, z, colour, size: size * this.frame.getMaxScaleOnAxis() });

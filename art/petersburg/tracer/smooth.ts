@@ -1,4 +1,4 @@
-// Takes the grain out of a film's soft light by sharing it between pixels that lie on the same surface.
+// Removes the grain of indirect light, by averaging neighbouring pixels that show the same surface.
 import { DISTANCE, type Film, NORMAL, PLACE, SOLID, STRIDE } from './film';
 import { CHANNELS } from './weather';
 
@@ -37,7 +37,7 @@ function pass({ width, height, layers, focal }: Film, from: Float32Array, to: Fl
     }
 }
 
-/** Each step reaches that many pixels across, then up and down. */
+/** Each step averages pixels at this distance, first horizontally, then vertically. */
 export function smooth(film: Film, steps: readonly number[]): Film {
   const between = new Float32Array(film.soft.length);
   for (const step of steps) {

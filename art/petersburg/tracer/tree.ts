@@ -1,6 +1,9 @@
-// Sorts triangles into boxes within boxes, so that a ray need try only a few of them.
+// Sorts triangles into a tree of nested boxes, so that a ray needs to be tested against only a few of them.
 
-/** Eight numbers a node: its box, then (as whole numbers) its first child or triangle, and its count of triangles. */
+/**
+ * Eight numbers per node: its box (six), then, as whole numbers, its first child or triangle and its number of
+ * triangles.
+ */
 export const NODE = 8;
 const BINS = 12;
 const LEAF = 3;
@@ -8,7 +11,7 @@ const LEAF = 3;
 export interface BoxTree {
   boxes: Float32Array;
   links: Int32Array;
-  /** The triangles in the order in which the leaves count them. */
+  /** The triangles in the order of the tree's leaves. */
   order: Uint32Array;
 }
 
@@ -47,7 +50,10 @@ const binCounts = new Int32Array(BINS);
 const costAbove = new Float64Array(BINS);
 const sweep = new Float32Array(6);
 
-/** The plane that leaves the least surface times triangles on its two sides; `at` is twice its coordinate. */
+/**
+ * Returns the plane that splits the triangles best: with the smallest sum of surface times number of triangles. `at` is
+ * twice its coordinate.
+ */
 function bestCut(bounds: Float32Array, members: Uint32Array): { axis: number; at: number } {
   const best = { axis: 0, at: -Infinity, cost: Infinity };
   for (let axis = 0; axis < 3; axis++) {
@@ -82,7 +88,7 @@ function bestCut(bounds: Float32Array, members: Uint32Array): { axis: number; at
   return best;
 }
 
-/** Moves the triangles below the best cut to the front, and counts them. */
+/** Moves the triangles below the best plane to the front, and returns their number. */
 function divide(bounds: Float32Array, members: Uint32Array): number {
   const { axis, at } = bestCut(bounds, members);
   let below = 0;

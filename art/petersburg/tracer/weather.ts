@@ -1,4 +1,5 @@
-// The three lights. Every ray carries all of them at once: nine numbers, three colours for each.
+// The three lights: day, cloudy day and night. Every ray computes all three at once, with nine numbers: three colours
+// for each light.
 import type { Rgb } from './material';
 
 export const LIGHTS = ['day', 'dull', 'night'] as const;
@@ -13,15 +14,15 @@ interface Weather {
   zenith: Rgb;
   horizon: Rgb;
   haze: Rgb;
-  /** Metres of air that hide two thirds of what lies behind them. */
+  /** The distance in metres at which haze hides two thirds of what is behind it. */
   sight: number;
   /** How wet the streets are. */
   rain: number;
-  /** The river's own colour, under its reflections. */
+  /** The river's own colour, below its reflections. */
   deep: Rgb;
   bloom: number;
   exposure: number;
-  /** Against a dark sky one sees much more of a reflection's long tail. */
+  /** How long reflected lights look. Against a dark sky much more of them is visible. */
   streak: number;
 }
 
@@ -64,7 +65,10 @@ export const WEATHER: Record<Light, Weather> = {
 const ZENITH = Float64Array.from(LIGHTS.flatMap((light) => WEATHER[light].zenith));
 const HORIZON = Float64Array.from(LIGHTS.flatMap((light) => WEATHER[light].horizon));
 
-/** One channel of the sky in a direction that rises by `rise` (the sine of its height). Below it lies dim ground. */
+/**
+ * One colour channel of the sky in a direction; `rise` is the sine of its angle above the horizon. Below the horizon it
+ * is dark ground.
+ */
 export function sky(channel: number, rise: number): number {
   if (rise < 0) return HORIZON[channel] * 0.3;
   return HORIZON[channel] + (ZENITH[channel] - HORIZON[channel]) * Math.sqrt(rise);

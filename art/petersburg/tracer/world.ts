@@ -1,9 +1,9 @@
-// A finished site, ready for rays.
+// A finished set of triangles, prepared for tracing rays.
 import type { Surface } from './material';
 import type { Site } from './site';
 import { type BoxTree, NODE, plantTree } from './tree';
 
-/** Rays leave a surface from this far above it, so as not to meet it again. */
+/** Rays start this far above a surface, so that they don't hit the same surface again. */
 const LIFT = 0.004;
 
 export class Ray {
@@ -13,7 +13,7 @@ export class Ray {
   dx = 0.5;
   dy = 0.5;
   dz = 0.5;
-  /** How far it may go; after a hit, how far it went. */
+  /** How far the ray may go; after a hit, the distance of the hit. */
   length = 0.5;
   triangle = 0;
   u = 0.5;
@@ -38,7 +38,7 @@ export class Ray {
 
 export class World {
   private readonly tree: BoxTree;
-  /** A corner and the two edges from it, in the tree's order. */
+  /** For each triangle a corner and the two edges from it, in the tree's order. */
   private readonly triangles: Float32Array;
   private readonly waiting = new Int32Array(128);
   private readonly waitingAt = new Float64Array(128);
@@ -53,7 +53,7 @@ export class World {
     });
   }
 
-  /** Whether the ray meets anything: the nearest thing, or with `any` whichever is found first. */
+  /** Whether the ray hits anything. Finds the nearest hit or, with `any`, whichever is found first. */
   hits(ray: Ray, any = false): boolean {
     const { waiting, waitingAt } = this;
     const { boxes, links } = this.tree;
@@ -61,7 +61,7 @@ export class World {
     const ix = 1 / ray.dx;
     const iy = 1 / ray.dy;
     const iz = 1 / ray.dz;
-    // Which of a box's two sides the ray comes to first, on each axis.
+    // For each axis, which of a box's two sides the ray reaches first.
     const sx = ix < 0 ? 3 : 0;
     const sy = iy < 0 ? 4 : 1;
     const sz = iz < 0 ? 5 : 2;
@@ -91,7 +91,7 @@ export class World {
         if (leaveY < leave) leave = leaveY;
         if (leaveZ < leave) leave = leaveZ;
         if (enter > leave || leave < 0 || enter > ray.length) continue;
-        // The nearer child is tried first, so it goes on top.
+        // The nearer child is tested first, so it goes on top of the stack.
         const slot = top > base && enter > waitingAt[base] ? base : top;
         waiting[top] = waiting[slot];
         waitingAt[top++] = waitingAt[slot];
@@ -102,7 +102,7 @@ export class World {
     return found;
   }
 
-  /** Fills `surface` with the place that the ray has hit, before any pattern. */
+  /** Fills `surface` with the place that the ray has hit; the material's pattern isn't applied yet. */
   describe(ray: Ray, surface: Surface): void {
     const { triangles: t, site } = this;
     const at = ray.triangle * 9;

@@ -1,4 +1,4 @@
-// The points at which the app draws over the pictures, by name, so that a picture can be held to them.
+// Names for the points at which the app draws over the pictures, so that a marked copy of a picture can show them.
 import { FAR_BANK, GUN, PUDDLES, SPIRE, TORCHES } from '../../../src/themes/petersburg/pictured/anchors';
 import type { Wall } from '../../../src/themes/petersburg/pictures';
 import type { Point } from '../../../src/themes/scene/projection';

@@ -33,7 +33,7 @@ export const bridge: View = {
   rays: 8,
 };
 
-/** A leaf by itself: −1 is the left one, 1 the right. */
+/** A single leaf of the bridge: −1 is the left one, 1 the right one. */
 export function bridgeLeaf(side: -1 | 1): View {
   return {
     ...bridge,

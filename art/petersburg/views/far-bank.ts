@@ -1,5 +1,5 @@
-// The panorama across the river. Its sights are drawn closer together than they stand, and the roofs between them are
-// kept low, because the overview leaves open only a narrow band above the water.
+// The panorama across the river. The landmarks are closer together than in reality and the roofs between them are low,
+// because the overview shows only a narrow band above the water.
 import { house } from '../kit/house';
 import { portico, spread } from '../kit/ornament';
 import { streetLamp, tree } from '../kit/street';
@@ -77,7 +77,8 @@ function spit(site: Site): void {
 }
 
 function southBank(site: Site): void {
-  // Sunk and flattened: so its dome shows in the band, and stays round this far from the view's axis.
+  // Placed lower and flattened, so that the dome is visible in the band and looks round this far from the picture's
+  // middle.
   site.at({ x: 385, z: -660, y: -13, scale: [1, 0.74, 0.55] }, () => isaac(site));
   site.at({ y: STREET, z: -330, scale: 0.7 }, () =>
     terrace(site, [225, 335], { storeys: [2, 2], flood: 1.6, first: 1 }),
@@ -89,7 +90,7 @@ function southBank(site: Site): void {
   grove(site, [222, 240], -262, 10);
 }
 
-/** The rest of the city, row behind row into the haze. */
+/** The rest of the city: rows of houses that disappear in the haze. */
 function hinterland(site: Site): void {
   site.at({ y: STREET, z: -420, scale: 0.75 }, () =>
     terrace(site, [-150, 270], { storeys: [3, 5], flood: 0.5, first: 3 }),

@@ -1,4 +1,4 @@
-// The avenue, down to the Admiralty's needle. The app drives its own traffic over it, so the road is empty.
+// Nevsky Avenue with the Admiralty at its end. The road is empty, because the app draws the traffic.
 import { bench, planter } from '../kit/furniture';
 import { spread } from '../kit/ornament';
 import { arm, ASPHALT, FLAGSTONES, post, tree } from '../kit/street';

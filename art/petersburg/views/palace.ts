@@ -39,7 +39,7 @@ export const palace: View = {
     site.at({ x: 66, z: -62, turn: -68 }, () => winterPalace(site, 94));
     for (const [x, head, z] of LAMP_HEADS.palace)
       site.at({ x, z }, () => streetLamp(site, { foot: 0, head, arms: 4, scale: 1.3 }));
-    // Lanterns behind the viewer, so that the near pavement is not lost in the dark.
+    // Lamps behind the viewer, so that the pavement in front isn't too dark.
     site.lamp([-9, 7, 12], rgb('#ffc885', 0.35), 9);
   },
   sun: [-0.8, 0.44, 0.42],

@@ -4,7 +4,7 @@ import { SHIP_LIES, TRAM_LIES } from '../../../src/themes/petersburg/pictured/an
 import { neva } from './neva';
 import type { View } from './view';
 
-/** The brig by itself, its bow a little toward the viewer. The app sails it, and mirrors it in the river. */
+/** The ship alone, its bow turned a little toward the viewer. The app moves it and draws its reflection. */
 export const ship: View = {
   ...neva,
   ripples: undefined,

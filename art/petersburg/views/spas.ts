@@ -1,4 +1,4 @@
-// The canal that runs up to the Saviour on the Blood.
+// The canal in front of the Church of the Saviour on the Blood.
 import { ASPHALT, FLAGSTONES, railing, streetLamp, tree } from '../kit/street';
 import { EARTH, GRANITE, IRON, plain, QUAY, RIVER, warm } from '../kit/surfaces';
 import { terrace } from '../kit/terrace';
@@ -25,7 +25,7 @@ function quay(site: Site): void {
   }
 }
 
-/** The low bridge under which the canal leaves the picture. */
+/** The low bridge at the picture's lower end. */
 function footbridge(site: Site): void {
   site.slab(QUAY, [...bow(7.6, 2, 0, 16), [-BANK, 0], [-BANK, STREET], [BANK, STREET], [BANK, 0]], [END - 3, END]);
   site.at({ scale: [1, 0.265, 1] }, () => site.slab(GRANITE, archivolt(7.5, 0, 1.2), [END, END + 0.15]));
@@ -34,7 +34,7 @@ function footbridge(site: Site): void {
   site.lamp([0, 0.7, END - 1], warm(1.2), 4);
 }
 
-/** A launch for sightseers, tied up with its bow toward the viewer. */
+/** A sightseeing boat at the bank, with its bow toward the viewer. */
 function launch(site: Site, hull: string): void {
   const deck = '-1.3,-5 1.3,-5 1.5,-1 1.4,2 0.9,4.2 0,5.6 -0.9,4.2 -1.4,2 -1.5,-1';
   const white = plain('#e9e4d8');
@@ -87,7 +87,8 @@ export const spas: View = {
   },
   sun: [-0.5, 0.56, 0.66],
   ripples: { streak: 0.016, swell: 0.04, width: 0.8, count: 30 },
-  // The app finds the water by its alpha, and at dusk lays two pictures over each other: together they stay under 236.
+  // The app recognises the water by its opacity. In the evening two pictures are laid over each other, which together
+  // must stay below 236.
   waterAlpha: () => 0.64,
   bounces: 2,
   rays: 6,

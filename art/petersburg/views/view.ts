@@ -3,19 +3,20 @@ import type { Ripples } from '../tracer/reflection';
 import type { Site } from '../tracer/site';
 import type { Light } from '../tracer/weather';
 
-/** A place, and how it is photographed. */
+/** A place in the city, and how its pictures are rendered. */
 export interface View {
   build(site: Site): void;
-  /** Toward the sun. */
+  /** The direction of the sun. */
   sun: Point;
   ripples?: Ripples;
-  /** How opaque the water is at a share of the picture's height. */
+  /** The opacity of the water at a height, which is given as a share of the picture's height. */
   waterAlpha?: (down: number) => number;
   brightness?: Partial<Record<Light, number>>;
+  /** How often a path of light is reflected before it ends. */
   bounces: number;
-  /** Rays for each pixel of the large copy. */
+  /** The number of rays per pixel of the large copy. */
   rays: number;
-  /** The steps by which the grain is smoothed away: short for distant detail, long for near walls. */
+  /** The distances over which the grain is smoothed: short for distant details, long for near walls. */
   smoothing: readonly number[];
 }
 

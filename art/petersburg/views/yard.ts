@@ -1,4 +1,4 @@
-// A courtyard-well. Its ground floor is mostly bare wall, because the app sprays its graffiti there.
+// A narrow courtyard. Its ground floor has few windows, because the app draws graffiti there.
 import { BACK, chimney, door, drainpipe, OLD_PLASTER, SIDE, SURROUND, TOP, wall, wallLamp } from '../kit/backyard';
 import { bench, bicycle, cat, planter } from '../kit/furniture';
 import { spread } from '../kit/ornament';
@@ -58,7 +58,7 @@ function walls(site: Site): void {
     wall(site, [BACK, 9], 0, [-8.2, -5.6, -2.6, 0.4, 3.4, 6.4], [-8.2, -5.6]);
     site.at({ x: -4.3 }, () => drainpipe(site));
   });
-  // Behind the viewer the house is lower, and lets the sun in.
+  // Behind the viewer the house is lower, so that the sun reaches the courtyard.
   site.box(OLD_PLASTER, [-SIDE, SIDE], [0, TOP / 2], [9, 10]);
 }
 

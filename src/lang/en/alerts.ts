@@ -1,4 +1,4 @@
-/** Alerts: rules in words, notifications, the host's job, the board and the forms. */
+/** Alerts: rules described in words, notifications, the native host's background check, the page and the forms. */
 export default {
   'Курс рубля': 'Ruble rate',
   '{n} часа': '{n} hours',

@@ -1,4 +1,4 @@
-/** Words that several areas use. */
+/** Words that several parts of the app use. */
 export default {
   Обзор: 'Overview',
   Портфель: 'Portfolio',
@@ -67,7 +67,7 @@ export default {
   Купить: 'Buy',
   Продать: 'Sell',
   Поделиться: 'Share',
-  // As written: a language is called by its own name.
+  // Not translated, because the list of languages shows each by its own name.
   Русский: 'Русский',
 
   '1м': '1m',

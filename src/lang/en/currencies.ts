@@ -1,4 +1,4 @@
-/** Currencies, their countries and who tells their rates. */
+/** Currencies, their countries, and the sources of their exchange rates. */
 export default {
   'Российский рубль': 'Russian ruble',
   Россия: 'Russia',

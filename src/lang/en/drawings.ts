@@ -1,4 +1,4 @@
-/** Drawings on charts: the tools, their bars and their settings. */
+/** Drawings on charts: the tools, their toolbars and their settings. */
 export default {
   // the tools
   'Линия тренда': 'Trend line',
@@ -43,7 +43,7 @@ export default {
   'Проведите пальцем по графику': 'Drag your finger across the chart',
   'Текст на графике': 'Text on the chart',
   'Введите текст': 'Enter some text',
-  // the picked drawing
+  // the selected drawing
   'Настройки рисунка': 'Drawing settings',
   'Ордер по линии': 'Order at this line',
   Закрепить: 'Lock',

@@ -1,4 +1,4 @@
-/** The sheets that write the diary: operations and assets. */
+/** The sheets in which users enter and change operations and assets. */
 export default {
   Операция: 'Operation',
   Карточка: 'Card',

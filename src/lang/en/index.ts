@@ -1,4 +1,7 @@
-/** The English texts, entered before anything speaks: every other language reaches a phrase through them. */
+/**
+ * Registers the English texts. They must be there before any other language, because the translations are looked up by
+ * the English text.
+ */
 import { i18n } from '../../foundation/i18n';
 import account from './account';
 import alerts from './alerts';

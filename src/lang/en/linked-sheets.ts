@@ -1,4 +1,7 @@
-/** Connecting a key or an address, the connection's card, and trading through the vault. */
+/**
+ * Connecting an exchange account by its API key or a wallet by its address, the details of a connection, and trading
+ * with stored keys.
+ */
 export default {
   'Остановить загрузку': 'Stop loading',
   'Загрузка остановлена': 'Loading stopped',

@@ -1,4 +1,7 @@
-/** Portfolios that an exchange account or a wallet fills: their readers, the vault, and the notes of their operations. */
+/**
+ * Portfolios that follow an exchange account or a wallet: reading them, storing their keys, and the notes of their
+ * operations.
+ */
 export default {
   Кошелёк: 'Wallet',
   'Кошелёк {c}': '{c} wallet',
@@ -68,7 +71,7 @@ export default {
     'The key has no trading permission. Create a key on the exchange with “Read” and “Trade” — and without withdrawals.',
   'У ключа нет прав на чтение': 'The key has no read permission',
 
-  // What the exchanges answer
+  // Messages about errors that exchanges report
   'Некорректный ответ биржи': 'Invalid response from the exchange',
   'Биржа не ответила вовремя': 'The exchange didn’t answer in time',
   'Слишком много запросов — повторите чуть позже': 'Too many requests — try again a little later',

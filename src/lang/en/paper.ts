@@ -1,4 +1,4 @@
-/** The paper account, its panel, and trading on the chart. */
+/** The paper trading account, its panel, and trading on the chart. */
 export default {
   'Сначала укажите депозит в панели под графиком': 'Set a balance in the panel under the chart first',
   'Недостаточно средств: нужно {n}, свободно {f}': 'Not enough funds: {n} needed, {f} free',

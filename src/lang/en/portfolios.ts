@@ -1,4 +1,4 @@
-/** Several portfolios, and the one that adds them up. */
+/** Several portfolios, and combined portfolios. */
 export default {
   Портфели: 'Portfolios',
   '«{n}»': '“{n}”',

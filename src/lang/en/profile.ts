@@ -1,4 +1,4 @@
-/** A person’s profile: its editor, its card, the rating and the appeal. */
+/** A user's profile: its editor, its card, the rating, and appeals. */
 export default {
   'На рассмотрении': 'Under review',
   'Блокировка снята': 'Ban lifted',

@@ -17,7 +17,7 @@ export default {
   'Ничего не нашлось': 'Nothing found',
   'Поиск в настройках': 'Search settings',
 
-  // What the search finds, and the words that it finds it by
+  // The results of the search, and further words by which they are found
   Синхронизация: 'Sync',
   'синхронизация копия облако резервная': 'sync copy cloud backup',
   'Почта для входа — сменить': 'Sign-in email — change',
@@ -149,7 +149,7 @@ export default {
   'Страна или валюта': 'Country or currency',
   'Доллар и криптовалюта': 'Dollar and crypto',
   'Валюты стран': 'National currencies',
-  // As written: the full stop ends a sentence, not a shortened word.
+  // Not a mistake: this full stop ends a sentence and not an abbreviation.
   'Несколько валют.': 'Several currencies.',
   'Портфель можно смотреть в долларах, USDT, USDC, биткоине и валютах стран. Нажатие на сумму переключает выбранные валюты по очереди.':
     'You can see the portfolio in dollars, USDT, USDC, bitcoin and national currencies. Tapping a total steps through the ones you chose.',

@@ -1,4 +1,4 @@
-/** The set-up of the first start, and the tour. */
+/** The setup at the first start, and the tour of the app. */
 export default {
   'Начальный остаток': 'Opening balance',
   'Категории, план и активы можно добавить позже: «Портфель» и «Операции».':

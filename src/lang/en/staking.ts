@@ -1,4 +1,4 @@
-/** The screens of stakes. */
+/** Staking. */
 export default {
   'Доход в год': 'Income per year',
   'Эффективная доходность (APY)': 'Effective yield (APY)',

@@ -1,4 +1,4 @@
-/** The picture of a trade. */
+/** The picture of a trade that users share. */
 export default {
   ПРОДАЖА: 'SELL',
   ПОКУПКА: 'BUY',

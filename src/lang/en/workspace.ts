@@ -1,4 +1,4 @@
-/** The charts workspace: tabs, the side panel, the search of instruments, the favourites. */
+/** The workspace of charts on a computer: tabs, the side panel, the search for instruments, the favourites. */
 export default {
   Столбцы: 'Columns',
   'Потяните, чтобы изменить ширину': 'Drag to change the width',

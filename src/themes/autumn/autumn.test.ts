@@ -12,7 +12,7 @@ const autumn = (mood: string, changes: Partial<AutumnAir> = {}): AutumnAir => ({
   ...changes,
 });
 
-/** One leaf just over the tab bar, which doesn't sway. */
+/** A leaf right above the tab bar that doesn't sway. */
 function overTheBar(air: AutumnAir, x = 200): [Leaf] {
   const leaves: Leaf[] = [];
   addLeaves(leaves, air, 1);

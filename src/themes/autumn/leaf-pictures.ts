@@ -1,11 +1,17 @@
-/** Each kind of leaf in each colour is painted once, front and back; its turn in the air is only a squeeze. */
+/**
+ * The pictures of leaves. Each kind is painted once in each colour, front and back; a leaf that turns in the air is
+ * drawn narrower.
+ */
 import { MAPLE } from '../../app/look/maple';
 import { line, pathOf, picture, placed, rgba, shade, stamp, stopped, type Pen, type Picture } from '../stage/brush';
 import type { Kind, Leaf } from './leaves';
 
 type Shades = Record<'edge' | 'middle' | 'veins' | 'outline', string>;
 
-/** How a blade widens from its tip and narrows to its base, how broad it is, and the teeth along its edge. */
+/**
+ * The shape of each kind of leaf: how it widens from the tip and narrows to the base, how broad it is, and the teeth of
+ * its edge.
+ */
 const BLADES = {
   oak: { tip: 0.95, base: 0.55, breadth: 0.4, teeth: 7, bite: 0.26 },
   birch: { tip: 1, base: 0.45, breadth: 0.5, teeth: 26, bite: 0.05 },
@@ -14,7 +20,7 @@ const BLADES = {
 };
 
 const SIDE = 64;
-/** From the picture's centre to a blade's tip. */
+/** The distance from the picture's centre to the leaf's tip. */
 const REACH = 26;
 const LENGTH = 1.72 * REACH;
 const SAMPLES = Array.from({ length: 49 }, (_, at) => at / 48);

@@ -1,11 +1,14 @@
-/** Leaves fall now and then, lie a while on the tab bar and fade; a tap or a strong gust sends them up again. */
+/**
+ * Falling leaves: a few at a time, which lie for a while on the tab bar and then fade. A tap or a strong gust blows
+ * them up again.
+ */
 import type { Mood } from '../mood/moods';
 import type { Strengths } from '../mood/strengths';
 import { keep, toward, type Air } from '../sky/air';
 import { between, oneOf, TURN, type Range } from '../stage/chance';
 import { overGround } from '../sky/outlines';
 
-/** Every third leaf is a maple's. */
+/** "maple" is listed twice, so every third leaf is one. */
 const KINDS = ['maple', 'maple', 'oak', 'birch', 'aspen', 'willow'] as const;
 export type Kind = (typeof KINDS)[number];
 
@@ -22,28 +25,31 @@ export interface Leaf {
   vy: number;
   rot: number;
   spin: number;
-  /** Its turn about the long axis: the cosine is its apparent width, and negative while the back shows. */
+  /**
+   * The angle by which the leaf has turned about its long axis. The cosine is its apparent width; it is negative while
+   * the back is visible.
+   */
   flip: number;
   flipRate: number;
   sway: number;
   swayRate: number;
   swayReach: number;
   lying: boolean;
-  /** The seconds left before it fades, and those that it got on landing. */
+  /** The seconds until a lying leaf fades, and how many it had when it landed. */
   rest: number;
   rest0: number;
   alpha: number;
 }
 
 export interface AutumnAir extends Air<Strengths> {
-  /** A golden day is being previewed: its leaves don't wait for the levels. */
+  /** During a preview of a golden day leaves fall at once, without waiting for the weather to change. */
   goldPreview: boolean;
 }
 
 const MOST = 14;
 const REACH = 72;
 
-/** The seconds between two falls, and how many leaves each brings. */
+/** For each mood: the seconds between two groups of leaves, and how many leaves a group has. */
 const RHYTHM: Record<Mood | 'splash', { gap: Range; count: Range }> = {
   gold: { gap: [1.2, 3], count: [2, 4] },
   sun: { gap: [6, 13], count: [1, 2] },
@@ -85,7 +91,7 @@ export function addLeaves(leaves: Leaf[], air: AutumnAir, count: number, fromAbo
   while (leaves.length < most) leaves.push(newLeaf(air, fromAbove));
 }
 
-/** Lets leaves fall when their moment has come (0: none is set yet), and answers the next one. */
+/** Adds leaves if the moment `due` has come, and returns the next such moment. 0 means that none is set. */
 export function leafFall(leaves: Leaf[], air: AutumnAir, due: number, now: number): number {
   if (!air.fallOn || now < due) return due;
   const { gap, count } = RHYTHM[air.splash ? 'splash' : air.mood];
@@ -96,7 +102,7 @@ export function leafFall(leaves: Leaf[], air: AutumnAir, due: number, now: numbe
 function fly(leaf: Leaf, { wind, cur }: AutumnAir, dt: number): void {
   leaf.flip += leaf.flipRate * dt;
   leaf.sway += leaf.swayRate * dt;
-  // Flat to the eye it sails, edge-on it drops; a wet leaf is heavier.
+  // A leaf that lies flat sails slowly, an upright one drops fast, and a wet one is heavier.
   const sailing = 1 - 0.27 * Math.abs(Math.cos(leaf.flip));
   leaf.vy = toward(leaf.vy, (34 + 1.5 * leaf.size) * sailing * (1 + 0.6 * cur.rain), 1.8 * dt);
   leaf.vx = toward(leaf.vx, 0.85 * wind + leaf.swayReach * Math.cos(leaf.sway), 1.3 * dt);
@@ -114,7 +120,7 @@ function lie(leaf: Leaf, { random, ground, gust }: AutumnAir, dt: number): void 
   else if (leaf.rest < 0) leaf.alpha -= dt / 1.4;
 }
 
-/** Answers how many have landed. */
+/** Moves all leaves and returns how many have landed. */
 export function stepLeaves(leaves: Leaf[], air: AutumnAir, dt: number): number {
   const { random, ground, width, height } = air;
   let landed = 0;
@@ -124,7 +130,7 @@ export function stepLeaves(leaves: Leaf[], air: AutumnAir, dt: number): number {
       return leaf.alpha > 0;
     }
     fly(leaf, air, dt);
-    // One that has just been sent up is still near the ground.
+    // The leaf must be going down: one that was just blown up is still near the ground.
     if (!air.splash && leaf.vy > 0 && leaf.y >= ground - 0.28 * leaf.size && overGround(air, leaf.x)) {
       const rest = between(random, 5, 11);
       Object.assign(leaf, { lying: true, rest, rest0: rest, y: ground - leaf.size * between(random, 0.18, 0.34) });
@@ -135,13 +141,13 @@ export function stepLeaves(leaves: Leaf[], air: AutumnAir, dt: number): number {
   return landed;
 }
 
-/** A press pushes the leaves around it away and up. Answers whether there were any. */
+/** Blows away the leaves near a pointer-down. Returns whether there were any. */
 export function kickLeaves(leaves: Leaf[], { random }: Air, x: number, y: number): boolean {
   const near = leaves.filter((leaf) => Math.hypot(leaf.x - x, leaf.y - y) < REACH);
   for (const leaf of near) {
     const distance = Math.hypot(leaf.x - x, leaf.y - y) || 1;
     const force = (REACH - distance) / REACH;
-    // A lying leaf still has the speed with which it came down.
+    // A lying leaf still has the speed at which it landed.
     if (leaf.lying) Object.assign(leaf, { lying: false, alpha: 1, vy: 0 });
     leaf.vx += (300 * force * (leaf.x - x)) / distance + between(random, -40, 40);
     leaf.vy += (160 * force * (leaf.y - y)) / distance - 170 * force;
@@ -151,5 +157,5 @@ export function kickLeaves(leaves: Leaf[], { random }: Air, x: number, y: number
   return near.length > 0;
 }
 
-/** In the air, settling or fading. */
+/** Whether the leaf needs new frames: it is in the air, has just landed or is fading. */
 export const leafMoving = ({ lying, rest, rest0 }: Leaf): boolean => !lying || rest < 0 || rest0 - rest < 1.2;

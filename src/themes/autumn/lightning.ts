@@ -13,13 +13,16 @@ export interface Bolt {
 
 export interface Lightning {
   bolt: Bolt | null;
-  /** The moment of the next strike; 0 while no storm is on. */
+  /** The moment of the next flash; 0 when there is no storm. */
   next: number;
 }
 
 const SHOWN_MS = 750;
 
-/** Each round breaks every piece in its middle, by less than the round before. */
+/**
+ * A zigzag line: every round splits each piece in the middle and moves that point sideways, less than in the round
+ * before.
+ */
 function jagged(random: Random, from: Point, to: Point, swing: number, rounds: number): Point[] {
   if (rounds === 0) return [from, to];
   const middle: Point = [
@@ -42,7 +45,7 @@ export function newBolt({ random, width, height, sky }: Air, now: number): Bolt 
   return { t0: now, main, branches };
 }
 
-/** Answers whether it has struck. */
+/** Returns whether lightning has struck in this step. */
 export function stepLightning(lightning: Lightning, air: Air, now: number): boolean {
   if (lightning.bolt && now - lightning.bolt.t0 > SHOWN_MS) lightning.bolt = null;
   if (!stormy(air) || !air.weatherOn || air.splash) lightning.next = 0;

@@ -1,4 +1,4 @@
-/** Plays the autumn: the sky behind the page, and leaves, rain and sunbeams over it. */
+/** Draws the autumn theme: the sky behind the page, and leaves, rain and sunbeams in front of it. */
 import type { Mood } from '../mood/moods';
 import type { Strengths } from '../mood/strengths';
 import { earliest, stormy } from '../sky/air';
@@ -28,9 +28,9 @@ export class AutumnPainter implements MoodPainter {
   private readonly weather: Weather<Strengths>;
   private readonly air: AutumnAir;
   private readonly falling: Leaf[] = [];
-  /** The moment of the next leaves; 0 when none is set. */
+  /** The moment at which the next leaves fall; 0 when none is set. */
   private nextLeaf = 0;
-  /** Where the leaves were last drawn, if there was nothing else on the front. */
+  /** Where the leaves were drawn last; null if something else was drawn on the front canvas, too. */
   private leafBoxes: Box[] | null = null;
   private readonly rain: Rain = { far: [], near: [], droplets: [] };
   private readonly lightning: Lightning = { bolt: null, next: 0 };
@@ -77,11 +77,11 @@ export class AutumnPainter implements MoodPainter {
   rate(): number {
     const { falling, lightning, rain } = this;
     const onScreen = { leaves: falling, bolt: lightning.bolt !== null, droplets: rain.droplets.length > 0 };
-    // An empty sky that is clouding over has nothing to show yet, and mustn't fall asleep.
+    // While clouds come up there is nothing to draw yet, but the loop must go on.
     return frameRate(this.air, this.hours.day.night, onScreen) || (this.weather.settled ? 0 : 10);
   }
 
-  /** Without leaves it still wakes, to see the evening come. */
+  /** Even without leaves the loop runs now and then, to notice that evening comes. */
   nextEvent(): number | null {
     return this.air.fallOn ? earliest(this.nextLeaf, this.gusts.next) : Infinity;
   }
@@ -170,7 +170,10 @@ export class AutumnPainter implements MoodPainter {
     this.stats.bolts++;
   }
 
-  /** Clearing the whole surface is the costly part: leaves alone are wiped where they were, lying ones not at all. */
+  /**
+   * Clearing the whole canvas is slow. If only leaves are on it, only the places where they were are cleared, and lying
+   * leaves are left as they are.
+   */
   private drawFront(now: number, flash: number): void {
     const { air, falling, rain, leafBoxes, weather } = this;
     const { front, pageColours: colours } = weather;

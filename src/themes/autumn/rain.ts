@@ -1,11 +1,11 @@
-/** Rain in two depths: behind the panes, and over them, where it splashes on the tab bar. */
+/** Rain at two distances: behind the panes of the page, and in front of them, where it splashes on the tab bar. */
 import type { Strengths } from '../mood/strengths';
 import { keep, type Air } from '../sky/air';
 import { dot, rgba, type Pen } from '../stage/brush';
 import { between, type Range } from '../stage/chance';
 import type { Colours } from '../sky/colours';
 
-/** Its place is the lower end of the streak. */
+/** `x` and `y` are the lower end of the streak. */
 export interface Drop {
   x: number;
   y: number;
@@ -31,7 +31,7 @@ export interface Rain {
 interface Depth {
   length: Range;
   speed: Range;
-  /** The share of the wind that carries it. */
+  /** The share of the wind's speed with which the rain moves sideways. */
   carried: number;
 }
 
@@ -47,7 +47,10 @@ function start({ random, width, height }: Air, anywhere = false): Pick<Drop, 'x'
   };
 }
 
-/** The first `anywhere` drops are put all over the window: a rain that sets in doesn't come down as a curtain. */
+/**
+ * Adds drops up to the wanted number. The first `anywhere` of them begin anywhere in the window, so that a beginning
+ * rain doesn't come down like a curtain.
+ */
 function fill(drops: Drop[], air: Air, { length, speed }: Depth, wanted: number, anywhere: number): void {
   while (drops.length < wanted) {
     const place = start(air, drops.length < anywhere);
@@ -55,7 +58,10 @@ function fill(drops: Drop[], air: Air, { length, speed }: Depth, wanted: number,
   }
 }
 
-/** A drop that has ended starts again, unless there are more than wanted: so a rain thins by and by. */
+/**
+ * Moves the drops. One that has reached its end starts again at the top, unless there are more than wanted, so that
+ * rain stops gradually.
+ */
 function fall(drops: Drop[], air: Air, depth: Depth, wanted: number, dt: number, ends: (drop: Drop) => boolean): void {
   keep(drops, (drop, at) => {
     drop.y += drop.speed * dt;
@@ -87,7 +93,7 @@ export function stepRain({ far, near, droplets }: Rain, air: Air<Strengths>, dt:
   const wantedNear = Math.round((splash ? 70 : 24) * amount);
   fill(far, air, FAR, wantedFar, 0.6 * wantedFar);
   fill(near, air, NEAR, wantedNear, splash ? wantedNear : 0);
-  // Before the new ones are made, which a long step would end unseen.
+  // Existing droplets are moved before new ones are added, or a long step would end the new ones before they are drawn.
   keep(droplets, (droplet) => {
     droplet.vy += GRAVITY * dt;
     droplet.x += droplet.vx * dt;
@@ -102,7 +108,7 @@ export function stepRain({ far, near, droplets }: Rain, air: Air<Strengths>, dt:
   });
 }
 
-/** Thin and thick streaks in turn, each kind in one stroke. */
+/** Draws every second streak thin and the others thick, with one stroke for each of the two. */
 export function drawRain(pen: Pen, drops: readonly Drop[], wind: number, { light, fall }: Colours, boost = 1): void {
   for (const thick of [0, 1]) {
     pen.beginPath();

@@ -1,4 +1,4 @@
-/** Autumn's numbers: what it asks of the shared sky, how its wind blows, how fast it is drawn. */
+/** The settings of the autumn theme for the shared sky: its colours and clouds, its wind and its frame rates. */
 import { target, type Strengths } from '../mood/strengths';
 import { stormy, type Air } from '../sky/air';
 import type { Temper } from '../sky/gusts';
@@ -23,6 +23,7 @@ export const AUTUMN: Season<Strengths> = {
   colours: { fall: '190, 204, 222', hi: '196, 194, 192', lo: '74, 74, 78' },
 };
 
+/** The gusts that fit the current weather. */
 export function temper(air: Air<Strengths>): Temper {
   const pause = stormy(air) ? ([6, 13] as const) : air.cur.rain > 0.3 ? ([14, 26] as const) : ([24, 55] as const);
   return { lasts: [2.8, 4.5], peak: stormy(air) ? [160, 300] : [90, 190], pause, swell: 1.2, ebb: 1.5 };

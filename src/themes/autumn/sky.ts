@@ -1,4 +1,4 @@
-/** The autumn sky, from back to front: night, dusk, gloom, the sun, the clouds, the lightning. */
+/** The autumn sky from back to front: night, twilight, dark weather, the sun, the clouds, the lightning. */
 import { clamp } from '../../foundation/helpers';
 import type { Strengths } from '../mood/strengths';
 import { fading, glow, wash, WHITE, type Pen } from '../stage/brush';

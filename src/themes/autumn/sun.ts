@@ -1,4 +1,4 @@
-/** The autumn sun: its glow, a slowly turning fan of rays, dust in its light, and beams that reach over the panes. */
+/** The autumn sun: its glow, slowly turning rays, dust in the light, and beams across the page's panes. */
 import type { Air } from '../sky/air';
 import {
   disc,
@@ -17,7 +17,7 @@ import { between, TURN, type Random } from '../stage/chance';
 import { inSight } from '../sky/outlines';
 import { createSurface, type Surface } from '../stage/surfaces';
 
-/** Its place is a share of the window. */
+/** `x` and `y` are shares of the window's size. */
 export interface Mote {
   x: number;
   y: number;
@@ -28,10 +28,10 @@ export interface Mote {
 }
 
 const ACROSS = 0.84;
-/** How far the rays reach in their own picture. */
+/** The length of the rays in the small picture in which they are painted. */
 const DRAFT_REACH = 320;
 const BEAM = { length: 1024, breadth: 256 };
-/** Where each beam points, and half its width. */
+/** The direction of each beam, and half its width. */
 const BEAMS = [
   [2.05, 0.05],
   [2.3, 0.035],
@@ -58,7 +58,10 @@ export function stepMotes(motes: Mote[], { random, height }: Air, dt: number): v
   }
 }
 
-/** A thin triangle of light from the origin. Laid in `coats`, each narrower than the last, it has no hard edge. */
+/**
+ * A thin triangle of light from the origin. It is painted in several layers, each narrower than the one before, so that
+ * its edges are soft.
+ */
 function wedge(pen: Pen, angle: number, half: number, length: number, coats: number): void {
   const corner = (aside: number): number[] => [length * Math.cos(angle + aside), length * Math.sin(angle + aside)];
   pen.globalAlpha = 1 / coats;
@@ -87,7 +90,10 @@ function rayFan(random: Random): Picture {
 let fan: Picture | undefined;
 let draft: Surface | undefined;
 
-/** The glow and two fans cover the window three times over. They are soft, so they are painted small and enlarged. */
+/**
+ * The glow and the rays cover the window three times over. They are soft, so they are painted small and enlarged, which
+ * is faster.
+ */
 function drawLight(pen: Pen, air: Air, x: number, y: number, light: boolean, k: number, seconds: number): void {
   const reach = 0.75 * Math.max(air.width, 520);
   const scale = Math.min(1, DRAFT_REACH / reach);
@@ -128,7 +134,7 @@ export function drawSun(pen: Pen, air: Air, motes: readonly Mote[], light: boole
   }
 }
 
-/** One that points to the right; drawn at another length and breadth it is any of them. */
+/** The picture of a beam that points to the right; every beam is this picture, stretched and turned. */
 function beamPicture(): Picture {
   return picture(BEAM.length, BEAM.breadth, (pen) => {
     pen.translate(0, BEAM.breadth / 2);
@@ -147,7 +153,7 @@ export function drawBeams(pen: Pen, air: Air, light: boolean, k: number, seconds
   const length = 1.1 * Math.hypot(width, height);
   const shaft = (beam ??= beamPicture());
   shining(pen, light, () => {
-    // So faint a light shows no steps, and smoothing it is costly.
+    // The light is so faint that unsmoothed pixels aren't visible, and smoothing is slow.
     pen.imageSmoothingEnabled = false;
     for (const [at, [aim, half]] of BEAMS.entries()) {
       const angle = aim + 0.03 * Math.sin(0.13 * seconds + at);

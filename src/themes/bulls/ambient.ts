@@ -1,4 +1,7 @@
-/** All slow motion on one ticker: the sparks drift and twinkle, the figures breathe, a raging bear reddens the edges. */
+/**
+ * The slow movements of the bull-and-bear theme, all in one loop: sparks drift and twinkle, the figures breathe, and in
+ * a crash the window's edges pulse red.
+ */
 import { lowGpu } from '../../foundation/ui/motion/gpu';
 import type { Stage } from '../stage/painter';
 import type { Sparks } from './sparks';
@@ -7,7 +10,7 @@ const RATE = 15;
 const PULSE_DELAY = 0.8;
 const PULSE_CYCLE = 5.6;
 
-/** From 0 up to 1 and back again while `turns` grows by 1, slowly at both ends. */
+/** Goes from 0 to 1 and back while `turns` grows by 1, slowly at both ends. */
 const swell = (turns: number): number => 0.5 - 0.5 * Math.cos(2 * Math.PI * turns);
 const easeOut = (x: number): number => 1 - (1 - x) ** 2;
 
@@ -41,7 +44,7 @@ export function createAmbient(stage: Stage, figures: HTMLElement, sparks: Sparks
     const falling = sparks.plan()?.direction === 'down';
     const twinkle = { far: 0.55 + 0.45 * swell(seconds / 6.8), near: 1 - 0.45 * swell(seconds / 5.2) };
     for (const { depth, element, surface } of sparks.fields) {
-      // Whole pixels: a layer that stands between them is filtered anew for every frame.
+      // Whole pixels, because the browser would have to smooth a layer between two pixels anew in every frame.
       const shift = Math.round(stage.height * (falling ? 1 - drift[depth] : drift[depth]));
       element.style.transform = `translateY(${-shift}px)`;
       surface.canvas.style.opacity = twinkle[depth].toFixed(3);
@@ -50,14 +53,14 @@ export function createAmbient(stage: Stage, figures: HTMLElement, sparks: Sparks
     sparks.pulse.style.opacity = flash(pulseClock).toFixed(3);
   }
 
-  /** Everything stands where the style sheet puts it. */
+  /** Puts everything back to where the style sheet has it. */
   function reset(): void {
     const moved = sparks.fields.flatMap(({ element, surface }) => [element, surface.canvas]);
     for (const element of [figures, sparks.pulse, ...moved]) element.removeAttribute('style');
   }
 
   const motion = { rate: () => (moves() ? RATE : 0), step, draw, longestStep: 0.25 };
-  // A weak graphics chip is never allowed a frame of it.
+  // With a weak graphics chip nothing of this is animated.
   const loop = lowGpu ? null : stage.loop(motion, { key: 'ambient', scrollCap: 10 });
 
   return { stats, reset, wake: () => loop?.kick(), on: () => loop !== null && moves() && !stage.reduced };

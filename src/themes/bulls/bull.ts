@@ -1,4 +1,4 @@
-/** The standard skin: a bull and a bear play the day, behind the panes and in the corner of the total. */
+/** The standard theme: a bull and a bear show the market's mood, behind the panes and in the corner of the total. */
 import { QZ } from '../../foundation/qz';
 import type { Mood } from '../mood/moods';
 import { createTheme } from '../stage/theme';
@@ -16,7 +16,7 @@ const CARD_FIGURES: Record<Mood, string | null> = {
   storm: SPRITES.bear,
 };
 
-/** With its whole address: a style sheet would look for it beside itself. */
+/** Returns an absolute address, because a relative one would be looked up beside the style sheet. */
 function cardFigure(mood: Mood): string {
   const path = CARD_FIGURES[mood];
   return path ? `url("${new URL(path, document.baseURI).href}")` : 'none';

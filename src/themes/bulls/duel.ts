@@ -1,4 +1,4 @@
-/** On the splash the bear lowers its paw while the bull raises its head. */
+/** The splash screen's scene: as the app loads, the bear lowers its paw and the bull raises its head. */
 import { state } from '../../app/state';
 import { clamp } from '../../foundation/helpers';
 import { html } from '../../foundation/text/markup';

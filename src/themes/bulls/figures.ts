@@ -1,4 +1,6 @@
-/** The two large figures at the foot of the window, and the glow from below. Drawn only when something about them changes. */
+/**
+ * The two large figures at the lower edge of the window, and the glow below them. They are drawn only when they change.
+ */
 import { clamp } from '../../foundation/helpers';
 import type { Stage } from '../stage/painter';
 import { loadPicture } from '../stage/picture';
@@ -8,13 +10,13 @@ import type { Strengths } from './strengths';
 
 const BLUE = '47, 128, 255';
 const RED = '255, 77, 94';
-/** The room around a figure for its glow. */
+/** The space around a figure for its glow. */
 const MARGIN = 40;
-/** The share of a picture's height at which the feet stand. */
+/** How far down in the picture the feet are, as a share of its height. */
 const FEET = 0.86;
 const SPRITES_KEPT = 8;
 
-/** `x` is a share of the window's width; both step back and apart on a sideways day. */
+/** `x` is a share of the window's width. On a sideways day both figures are smaller and farther apart. */
 const CAST = [
   { who: 'bull', resting: 'bullUp', glow: BLUE, alone: { x: 0.64, scale: 1 }, apart: { x: 0.76, scale: 0.62 } },
   { who: 'bear', resting: 'bearDown', glow: RED, alone: { x: 0.36, scale: 0.96 }, apart: { x: 0.25, scale: 0.6 } },
@@ -88,7 +90,7 @@ export function createFigures(stage: Stage) {
     ctx.fillRect(0, 0.45 * height, width, 0.55 * height);
   }
 
-  /** Answers whether it drew. */
+  /** Returns whether anything was drawn. */
   function draw(k: Strengths): boolean {
     const signature = [stage.light, ...Object.values(k).map((strength) => Math.round(strength / 0.02))].join();
     if (signature === drawn) return false;

@@ -1,4 +1,4 @@
-/** The two as flat drawings; the bear's front leg and the bull's head can turn. */
+/** Bull and bear as simple SVG drawings. The bear's front leg and the bull's head can turn. */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 
 function shading(id: string, top: number, ...stops: readonly (readonly [at: number, colour: string])[]): Markup {
@@ -10,7 +10,7 @@ function turned(degrees: number | undefined, about: string): MarkupPart {
   return degrees !== undefined && html`transform="rotate(${degrees} ${about})"`;
 }
 
-/** Facing right. −48° lifts the paw, 0° plants it. */
+/** Faces right. `legDeg` turns the front leg: −48° is raised, 0° on the ground. */
 function bear(id: string, legDeg?: number): Markup {
   const body = shading(`${id}b`, 70, [0, '#FF8A94'], [0.55, '#F0384A'], [1, '#A3172A']);
   const far = shading(`${id}f`, 90, [0, '#C9293B'], [1, '#7A0E1D']);
@@ -27,7 +27,7 @@ function bear(id: string, legDeg?: number): Markup {
       <path fill="#7A0E1D" d="M153 196h28q10 3 10 12h-38z"/><path stroke="#FFE3E6" stroke-width="2.5" stroke-linecap="round" d="M176 203l3 5M183 202l4 6M189 202l5 5"/></g></svg>`;
 }
 
-/** Facing left. −18° lowers the head, 20° raises it. */
+/** Faces left. `headDeg` turns the head: −18° is lowered, 20° raised. */
 function bull(id: string, headDeg?: number): Markup {
   const body = shading(`${id}b`, 70, [0, '#8CC2FF'], [0.5, '#2F80FF'], [1, '#1446A8']);
   const far = shading(`${id}f`, 90, [0, '#2463C9'], [1, '#0E2F73']);

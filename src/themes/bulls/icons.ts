@@ -1,4 +1,4 @@
-/** The moods as small moving pictures: a bull's head, a bear's, three candles. */
+/** The icons of the moods, with small animations: a bull's head, a bear's head, three candles. */
 import { html, type Markup } from '../../foundation/text/markup';
 
 let unnamed = 0;
@@ -36,7 +36,10 @@ function picture(mood: string, id: string): Markup {
   return html`<g class="bbi-flat">${CANDLES}</g>`;
 }
 
-/** The same key gives the same markup; without one every icon has gradients of its own. */
+/**
+ * The icon of a mood. With the same `key` the markup is the same; without one, each icon gets gradients with ids of its
+ * own.
+ */
 export function icon(mood: string, key?: string): Markup {
   const id = `bbi${key ?? ++unnamed}`;
   return html`<svg class="wx-ic bb-ic ${mood}" viewBox="0 0 48 48" aria-hidden="true"><defs>

@@ -1,4 +1,7 @@
-/** Frames are drawn only while the strengths move; a settled mood costs nothing but its slow motion. */
+/**
+ * Draws the bull-and-bear theme. After a change of mood frames are drawn until the figures have their new strength;
+ * then only the slow movements go on.
+ */
 import { arrived, blend } from '../stage/blend';
 import type { Cue, MoodPainter, Stage } from '../stage/painter';
 import { createAmbient } from './ambient';
@@ -51,7 +54,7 @@ export function paint(stage: Stage, cue: Cue<{ mood: boolean }>): BullsPainter {
     resize: figures.forget,
     splash(host) {
       const slogan = host.querySelector('.splash-sub');
-      // A splash that fades already isn't worth twenty pictures.
+      // While the splash screen already fades out, its twenty pictures aren't loaded any more.
       if (slogan && !host.classList.contains('hide')) duel ??= createDuel(stage, slogan);
     },
     splashEnd() {

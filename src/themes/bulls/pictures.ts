@@ -1,4 +1,4 @@
-/** The bull and the bear, all facing right, and the frames of their duel. */
+/** The names of the pictures of bull and bear, which all face right, and of the frames of the splash screen's scene. */
 import { pad } from '../../foundation/helpers';
 
 export const SPRITES = {

@@ -1,4 +1,7 @@
-/** Two fields of sparks. Each is twice the window's height and repeats itself, so it is painted once and then only moved. */
+/**
+ * Two layers of sparks. The picture of each is twice the window's height and repeats itself, so it is painted once and
+ * then only moved.
+ */
 import { html } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
 import { between } from '../stage/chance';
@@ -17,7 +20,7 @@ const COLOURS: Record<Exclude<Direction, 'none'>, readonly [share: number, some:
   calm: [0.5, '120, 170, 255', '255, 120, 130'],
 };
 
-/** The old sparks fade for this long before those of another direction come. */
+/** How long the old sparks fade out before sparks with another direction appear. */
 const SWAP_MS = 650;
 
 export function createSparks(stage: Stage) {

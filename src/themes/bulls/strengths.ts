@@ -1,4 +1,4 @@
-/** How strongly each of the two shows in a mood, and the sparks that go with it. */
+/** How strongly bull and bear show in each mood, and the sparks that belong to it. */
 import type { Mood } from '../mood/moods';
 
 /** Each from 0 to 1. */
@@ -20,7 +20,7 @@ export interface SparkPlan {
   direction: Direction;
   rage: boolean;
   count: number;
-  /** Pixels a second. */
+  /** In pixels per second. */
   speed: { far: number; near: number };
 }
 

@@ -1,24 +1,28 @@
-/** The card's measures, and the few strokes of which all on it is made. Lengths are card units. */
+/** The card's measures, and functions for drawing it. Lengths are in the card's own units. */
 import { hexA } from '../../foundation/pictures/colors';
 import { TURN } from '../stage/chance';
 
+/** The card's width. */
 export const W = 720;
-/** Pixels to a unit: the picture stays sharp when it is shared. */
+/** Pixels per unit: the picture stays sharp when it is shared. */
 export const SCALE = 1.5;
-/** The height of the scene. */
+/** The height of the scene at the card's top. */
 export const HERO = 330;
+/** The margin at the card's sides. */
 export const PAD = 44;
 
 export type Surface = CanvasRenderingContext2D;
 export type Paint = string | CanvasGradient;
 export type Stop = readonly [offset: number, color: string];
 export type Point = readonly [x: number, y: number];
-/** A number between two; every call takes the next one of the card's own row. */
+/** A random number between two. Every call returns the next one of a fixed sequence. */
 export type Random = (from?: number, to?: number) => number;
 
 export const CLEAR = 'rgba(0,0,0,0)';
 
-/** One trade always gets the same rain, leaves and confetti. */
+/**
+ * Creates a generator whose numbers depend only on `text`, so one trade always gets the same rain, leaves and confetti.
+ */
 export function seeded(text: string): Random {
   const modulus = 2147483647;
   let seed = 7;
@@ -29,12 +33,12 @@ export function seeded(text: string): Random {
   };
 }
 
-/** The colours of a list, over and over. */
+/** Returns the colours of a list in turn, from the first again after the last. */
 export function inTurn(colors: readonly string[], index: number): string {
   return colors[index % colors.length] ?? CLEAR;
 }
 
-/** Whatever `work` sets on the surface ends with it, also when it throws. */
+/** Runs `work` and restores the canvas's settings afterwards, even if `work` throws. */
 export function apart(g: Surface, work: () => void): void {
   g.save();
   try {
@@ -44,6 +48,7 @@ export function apart(g: Surface, work: () => void): void {
   }
 }
 
+/** Runs `work` so that its colours add light to what is below. */
 export function addedLight(g: Surface, work: () => void): void {
   apart(g, () => {
     g.globalCompositeOperation = 'lighter';
@@ -51,6 +56,7 @@ export function addedLight(g: Surface, work: () => void): void {
   });
 }
 
+/** Runs `work` with a soft glow around everything that it draws. */
 export function shining(g: Surface, color: string, blur: number, work: () => void): void {
   apart(g, () => {
     g.shadowColor = color;
@@ -75,17 +81,18 @@ export function grad(
   return withStops(g.createLinearGradient(x0, y0, x1, y1), stops);
 }
 
-/** The stops from a first colour to a last one. */
+/** Gradient stops from the first colour to the last, with others between them. */
 export function fade(first: string, last: string, ...between: Stop[]): Stop[] {
   return [[0, first], ...between, [1, last]];
 }
 
+/** Fills a rectangle. */
 export function box(g: Surface, paint: Paint, x: number, y: number, w: number, h: number): void {
   g.fillStyle = paint;
   g.fillRect(x, y, w, h);
 }
 
-/** The whole width between two heights, in one colour or changing downwards. */
+/** Fills the card's whole width between two heights, with one colour or a gradient from top to bottom. */
 export function band(g: Surface, paint: string | readonly Stop[], top = 0, bottom = HERO): void {
   box(g, typeof paint === 'string' ? paint : grad(g, 0, top, 0, bottom, paint), 0, top, W, bottom - top);
 }
@@ -101,7 +108,10 @@ export function stroke(g: Surface, paint: Paint, width: number): void {
   g.stroke();
 }
 
-/** The outlines below begin a path; the caller fills, strokes or clips it. */
+/**
+ * Begins a path in the form of a rounded rectangle. The functions up to `through` only create a path; the caller fills,
+ * strokes or clips it.
+ */
 export function rr(g: Surface, x: number, y: number, w: number, h: number, r: number): void {
   g.beginPath();
   g.roundRect(x, y, w, h, r);

@@ -1,4 +1,4 @@
-/** Paints a whole card, layer over layer, on a surface of its own. */
+/** Draws a whole card on a new canvas, layer over layer. */
 import type { TradeCardData } from '../../forms/trade-card/data';
 import type { CardPictures } from '../../forms/trade-card/pictures';
 import { createTradeCardTexts } from '../../forms/trade-card/words';
@@ -30,14 +30,14 @@ import { type CardSkin, colors, displayFont, interfaceFont, LOOKS, skin } from '
 import { SCENES } from './scenes/scenes';
 
 function surfaceOf(canvas: HTMLCanvasElement): Surface {
-  // In main memory: on some phones the graphics chip leaves coloured dots beside lines and figures.
+  // Drawn in main memory, because the graphics chips of some phones leave coloured dots beside lines and digits.
   const g = canvas.getContext('2d', { willReadFrequently: true });
   if (!g) throw new Error('No surface to draw on');
   g.setTransform(SCALE, 0, 0, SCALE, 0, 0);
   return g;
 }
 
-/** An ornament that fails stops where it is, and the card goes on. */
+/** Runs `work`, which draws a decoration. If it throws, the rest of the card is drawn all the same. */
 function ifPossible(g: Surface, work: () => void): void {
   try {
     apart(g, work);
@@ -60,7 +60,7 @@ function hero(g: Surface, of: CardSkin, { data, words, th, tone, font }: Face, i
   glow(g, W - 120, HERO + 40, 260, tone, 0.16);
 }
 
-/** Two opposite corners shine. */
+/** The card's border, which shines in two opposite corners. */
 function frame(g: Surface, height: number, metal: string): void {
   const shine = fade(hexA(metal, 0.95), hexA(metal, 0.8), [0.35, hexA(metal, 0.25)], [0.65, hexA(metal, 0.2)]);
   rr(g, 1, 1, W - 2, height - 2, 39);
@@ -69,7 +69,7 @@ function frame(g: Surface, height: number, metal: string): void {
   stroke(g, 'rgba(255,255,255,.14)', 1);
 }
 
-/** The dot tells a sale from a purchase, whatever the result. */
+/** The label of the trade's kind. Its dot shows whether it was a sale or a purchase, not the result. */
 function badge(g: Surface, { data, words, font }: Face): void {
   const look: Lettering = { family: font, weight: 800, size: 19, spacing: 2, color: '#fff' };
   rr(g, PAD, 38, widthOf(g, words.kind, look) + 52, 42, 21);
@@ -120,7 +120,7 @@ export function draw(data: TradeCardData, { scene, logo, coin }: CardPictures = 
   return canvas;
 }
 
-/** A logo that came after the drawing: nothing else is painted again. */
+/** Draws an asset's logo that was loaded only after the card was drawn. Nothing else is painted again. */
 export function drawCoin(canvas: HTMLCanvasElement, picture: DrawableImage): void {
   coinInto(surfaceOf(canvas), picture);
 }

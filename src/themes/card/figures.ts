@@ -7,12 +7,12 @@ import { apart, box, disc, fade, fill, grad, HERO, oval, PAD, rr, shining, strok
 import { type Lettering, widthOf, write } from './lettering';
 import type { Colors } from './look';
 
-/** All that one drawing needs. */
+/** All that the functions need to draw one card. */
 export interface Face {
   data: TradeCardData;
   words: TradeCardTexts;
   th: Colors;
-  /** The result's colour. */
+  /** The colour of a gain or a loss. */
   tone: string;
   metal: string;
   font: string;
@@ -24,14 +24,14 @@ const [CX, CY] = [PAD + R, HERO + 44];
 const RIGHT = W - PAD;
 const PANEL_TOP = HERO + 104;
 const RH = 58;
-/** Between the signs of a figure: in so bold a face the gap between thousands is narrow. */
+/** Additional space between the digits: in so bold a font the gaps between thousands would be too narrow. */
 const AIR = 0.6;
 
 export function cardHeight(rows: number): number {
   return PANEL_TOP + rows * RH + 12 + 36;
 }
 
-/** Fills the ring, over its letters. A picture that can't be painted leaves them. */
+/** Draws an asset's logo into the ring, over its initials. If the picture can't be painted, the initials stay. */
 export function coinInto(g: Surface, picture: DrawableImage, cx = CX, cy = CY, radius = R): void {
   const r = radius + 0.8;
   const { width, height } = picture;
@@ -42,13 +42,13 @@ export function coinInto(g: Surface, picture: DrawableImage, cx = CX, cy = CY, r
     apart(g, () => {
       oval(g, cx, cy, r);
       g.clip();
-      // Tried first, before the white ground hides anything.
+      // Painted once as a trial, before the white background hides the initials.
       paint();
       fill(g, '#fff');
       paint();
     });
   } catch {
-    // The letters stand.
+    // The initials stay.
   }
 }
 
@@ -62,7 +62,7 @@ export function ring(g: Surface, { data, words, th, metal, font }: Face): void {
   write(g, words.letters, CX, CY + 9, { family: font, weight: 800, size, fit: 64, color: '#fff', align: 'center' });
 }
 
-/** Answers how wide the figure is, and the pill under it. */
+/** Draws the trade's result. Returns the widths of the figure and of the label under it. */
 function result(g: Surface, { data, words, tone, font }: Face): [figure: number, pill: number] {
   const look = { family: font, weight: 800, color: tone, fit: 290, spacing: AIR } as const;
   const [size, baseline] = data.show.pnl ? [38, CY + 4] : [40, CY + 14];
@@ -77,7 +77,10 @@ function result(g: Surface, { data, words, tone, font }: Face): [figure: number,
   return [width, pill];
 }
 
-/** The result takes the width that it needs; what names the asset gives way, each line to what stands beside it. */
+/**
+ * Draws the result and the asset's names. The result takes the width that it needs; the names are made smaller to fit
+ * beside it.
+ */
 export function headline(g: Surface, face: Face): void {
   const { data, words, th, font, display } = face;
   const left = CX + R + 24;

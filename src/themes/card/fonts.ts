@@ -1,4 +1,7 @@
-/** A surface doesn't wait for a font, and a font comes in pieces by alphabet: so each is asked for with the card's own texts. */
+/**
+ * Drawing on a canvas doesn't wait for fonts, and a font is loaded in parts for single alphabets. So each font is
+ * loaded beforehand with the texts of this card.
+ */
 import type { TradeCardData } from '../../forms/trade-card/data';
 import { createTradeCardTexts } from '../../forms/trade-card/words';
 import { getFontStack } from '../../foundation/text/fonts';
@@ -6,7 +9,7 @@ import { displayFont, interfaceFont, skin } from './look';
 import { headlines } from './scenes/newspaper';
 
 function wanted(data: TradeCardData): (readonly [font: string, text: string])[] {
-  // With both ticks: a tick draws at once.
+  // With both options on, because a click on one of them draws the card at once.
   const { kind, figure, rows, under, score, good } = createTradeCardTexts({ ...data, show: { cost: true, pnl: true } });
   const text = [data.ticker, data.name, kind, figure, under, score, ...rows.flat()].join('');
   const family = interfaceFont();
@@ -25,7 +28,7 @@ export function hasFonts(data: TradeCardData): boolean {
   return wanted(data).every(([font, text]) => document.fonts.check(font, text));
 }
 
-/** A font that doesn't come leaves the next one of its family. */
+/** Loads the fonts. One that fails to load is replaced by the next font of its family. */
 export async function loadFonts(data: TradeCardData): Promise<void> {
   await Promise.allSettled(wanted(data).map(([font, text]) => document.fonts.load(font, text)));
 }

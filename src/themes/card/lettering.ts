@@ -1,4 +1,4 @@
-/** Texts on the card: each is made smaller until it fits its place. */
+/** Texts on the card: each gets a smaller font until it fits its place. */
 import { apart, type Surface } from './brush';
 
 const SMALLEST = 8;
@@ -8,10 +8,10 @@ export interface Lettering {
   weight: number | 'italic 700';
   size: number;
   color: string;
-  /** The widest that it may be. */
+  /** The greatest width of the text. */
   fit?: number;
   align?: CanvasTextAlign;
-  /** The point is the text's middle, not its baseline. */
+  /** Whether the given point is the text's middle instead of its baseline. */
   middle?: boolean;
   spacing?: number;
 }
@@ -20,7 +20,7 @@ export function spacing(g: Surface, pixels: number): void {
   if ('letterSpacing' in g) g.letterSpacing = `${pixels}px`;
 }
 
-/** Sets the font, and answers its size. */
+/** Sets the largest font size, up to `size`, in which the text fits, and returns it. */
 export function fitFont(
   g: Surface,
   text: string,
@@ -37,7 +37,7 @@ export function fitFont(
   return smaller;
 }
 
-/** How wide the text will be; `then` finds the surface ready to write it. */
+/** Returns the text's width. `then` is called while the font is still set, so that it can write the text. */
 export function widthOf(g: Surface, text: string, look: Lettering, then?: () => void): number {
   let width = 0;
   apart(g, () => {
@@ -49,7 +49,7 @@ export function widthOf(g: Surface, text: string, look: Lettering, then?: () => 
   return width;
 }
 
-/** Answers how wide it is. What doesn't fit at the smallest size is squeezed. */
+/** Writes the text and returns its width. A text that doesn't fit even at the smallest size is squeezed. */
 export function write(g: Surface, text: string, x: number, y: number, look: Lettering): number {
   return widthOf(g, text, look, () => {
     g.fillStyle = look.color;

@@ -1,17 +1,17 @@
-/** What a card takes from the skin on screen. */
+/** How the card looks in each theme. */
 import { getFontStack, SANS_FONT_STACK } from '../../foundation/text/fonts';
 import { skin as skinShown, type SkinId } from '../../app/look/skins';
 
 interface CardLook {
-  /** Of the frame and the ring. */
+  /** The colour of the border and the ring. */
   metal: string;
   /** The scene's picture for a gain and for a loss. */
   pictures?: readonly [good: string, bad: string];
-  /** The ticker's face, where it isn't the interface's. */
+  /** The font of the asset's ticker, if it isn't the interface's. */
   display?: 'prata' | 'gazette';
 }
 
-/** Spring and summer have no card of their own. */
+/** The themes that have a card of their own; spring and summer use another theme's. */
 export type CardSkin = Exclude<SkinId, 'spring' | 'summer'>;
 
 export const LOOKS: Readonly<Record<CardSkin, CardLook>> = {
@@ -55,7 +55,7 @@ export function interfaceFont(): string {
   return getComputedStyle(document.body).fontFamily || SANS_FONT_STACK;
 }
 
-/** The face of the ticker. */
+/** The font of the asset's ticker. */
 export function displayFont(): string {
   const { display } = LOOKS[skin()];
   return display ? getFontStack(display) : interfaceFont();

@@ -1,4 +1,4 @@
-/** Which pictures show the stadium when. */
+/** The names of the stadium's pictures, and which of them show it at which time and mood. */
 import type { Mood } from '../mood/moods';
 import { createAlbum } from '../scene/album';
 import type { MatchTime } from './match-time';

@@ -1,4 +1,7 @@
-/** The pictures' camera, placed on a window. Everything in the stadium is drawn through it. */
+/**
+ * The camera through which the stadium's pictures were made, fitted to a window. Everything in the stadium is drawn
+ * with it.
+ */
 import { clamp } from '../../foundation/helpers';
 import type { DrawableImage } from '../scene/album';
 import { basisOf, type Point, tangentOf } from '../scene/projection';
@@ -6,10 +9,10 @@ import { line, type Pen } from '../stage/brush';
 import { FB3D } from './pictures';
 
 export interface Camera {
-  /** Of the window. */
+  /** The window's size. */
   width: number;
   height: number;
-  /** Where the point that it looks at is drawn, and the focal length, in pixels. */
+  /** Where in the window the point is at which the camera looks, and the focal length; all in pixels. */
   gx: number;
   gy: number;
   f: number;
@@ -19,10 +22,15 @@ const BASIS = basisOf(FB3D);
 const [LEFT, TOP, RIGHT, BOTTOM] = FB3D.view;
 const WIDE = 900;
 
-/** With its target this far over the first card's lower edge, the goal stands on the page's horizon. */
+/**
+ * The point at which the camera looks is placed this far above the lower edge of the first card, so that the goal
+ * stands on the page's horizon.
+ */
 const ABOVE_CARD_EDGE = 40;
 
-/** Near enough for the picture to cover the window. `cardBottom` is null until the overview has been seen. */
+/**
+ * The camera for a window, near enough that the picture covers it. `cardBottom` is null until the overview was shown.
+ */
 export function stadiumCamera(width: number, height: number, cardBottom: number | null): Camera {
   const heroLine = cardBottom === null ? Math.round(0.34 * height) : cardBottom - ABOVE_CARD_EDGE;
   const gx = width * (width >= WIDE ? 0.6 : 0.66);
@@ -42,12 +50,13 @@ export function splashCamera(width: number, height: number): Camera {
   return { width, height, gx, gy, f: Math.max(1.9 * width, (height - gy) / 1.05, gx / 0.55) };
 }
 
+/** Returns a point's place in the window, and the pixels that a metre takes there. */
 export function project({ gx, gy, f }: Camera, point: Point): [x: number, y: number, perMetre: number] {
   const [across, down, depth] = tangentOf(BASIS, point);
   return [gx + across * f, gy + down * f, f / depth];
 }
 
-/** Adds a line through places of the stadium to the path. */
+/** Adds a line through points of the stadium to the current path. */
 export function trace(pen: Pen, camera: Camera, points: readonly Point[]): void {
   line(pen, ...points.flatMap((point) => project(camera, point).slice(0, 2)));
 }

@@ -1,4 +1,4 @@
-/** One frame of the stadium, layer by layer over its baked picture. */
+/** Draws one frame of the stadium: the prepared picture, and everything that moves in front of it. */
 import type { Pen } from '../stage/brush';
 import { type createRedEdge, drawLightning, drawRain, drawSplashes, edgeOpacity } from './draw-weather';
 import type { Life } from './life';
@@ -20,7 +20,7 @@ export interface Frame {
   crowd: boolean;
 }
 
-/** Answers the big screen's layout while it shouts a goal. */
+/** Returns the layout of the big screen's text while a goal is announced on it. */
 export function drawLife(pen: Pen, { baked, life, redEdge, t, power, crowd }: Frame): Layout | undefined {
   const { camera, mood } = baked;
   const { match, fans, downpour, weather } = life;

@@ -1,4 +1,4 @@
-/** How a bad day looks over the baked stadium. */
+/** Draws rain, lightning and the red edge of a bad day over the stadium. */
 import { clamp } from '../../foundation/helpers';
 import { type BoltKind, drawBolt } from '../scene/bolt';
 import { line, type Pen, rgba, stopped } from '../stage/brush';
@@ -12,11 +12,14 @@ const BOLT: BoltKind = { swing: 26, reach: 20, branchSeed: 7, halo: 0.25, core: 
 const ALARM = '255, 30, 50';
 export const STRONGEST_EDGE = 0.5;
 
-/** `t` is in seconds; the edge glows with the red card. */
+/** The opacity of the red edge. It also glows while a red card is shown. `t` is in seconds. */
 export const edgeOpacity = (t: number, cardGlow: number, power: number): number =>
   Math.min(STRONGEST_EDGE, (0.2 + 0.08 * Math.sin(2.1 * t) + 0.3 * cardGlow) * clamp(power, 0.6, 1.3));
 
-/** The window's red edge in a crash. Painted once for a size: a window full of gradient costs more than all else in a frame. */
+/**
+ * The window's red edge in a crash. It is painted once for each size, because a gradient over the whole window would
+ * take longer than the rest of a frame.
+ */
 export function createRedEdge() {
   const surface = createSurface(0, 0);
 
@@ -59,7 +62,7 @@ export function drawSplashes(pen: Pen, { splashes }: Downpour): void {
 
 export function drawRain(pen: Pen, { drops }: Downpour, { rain, storm }: Weather): void {
   const slant = 0.1 + 0.15 * storm;
-  // A hairline is drawn many times faster than a wider stroke.
+  // A line of one pixel is drawn many times faster than a wider one.
   pen.lineWidth = 1;
   pen.strokeStyle = rgba('215, 228, 245', 0.38 + 0.25 * rain);
   pen.beginPath();

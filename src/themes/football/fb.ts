@@ -1,4 +1,4 @@
-/** The football skin: a stadium behind the page, whose match goes as the portfolio's day does. */
+/** The football theme: a stadium behind the page, in which the match goes as well as the portfolio's day. */
 import type { LiveView } from '../../diary/types';
 import { QZ } from '../../foundation/qz';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -45,17 +45,19 @@ export const fb = {
   ...face,
   TIMES,
   icon,
-  /** The stadium has no switch for the mood: it always follows it. */
+  /** This theme has no switch for the mood, so it always shows it. */
   cfg: () => Object.assign(face.cfg(), { mood: true }),
   state: () => ({ ...face.state(), ...theme.painter()?.report() }),
   splash(host: HTMLElement): void {
     if (face.active()) darkenSplash(host);
     face.splash(host);
   },
+  /** How many assets rise and how many fall today. */
   score,
   scoreHtml: (live: LiveView | null | undefined): Markup =>
     live && face.active() && face.cfg().score ? scoreboard(live) : html``,
   onView: (): void => theme.tell((painter) => painter.pageChanged()),
+  /** These four start a play, for tests. */
   goal: starts('goal'),
   shot: starts('shot'),
   concede: starts('concede'),
@@ -65,6 +67,7 @@ export const fb = {
     theme.tell((painter) => painter.apply?.());
   },
   hdOn: wantsHd,
+  /** Whether all pictures are loaded and the scene is complete. */
   ready: (): boolean => theme.painter()?.settled() ?? false,
 };
 QZ.fb = fb;

@@ -15,7 +15,7 @@ const camera = stadiumCamera(1440, 900, 370);
 const stands = { camera, heads: heads(camera) };
 const DT = 0.02;
 
-/** A stadium that plays by itself, and notes the second at which each thing happened. */
+/** A match that `run` moves on; `log` has the second of each event. */
 function stadium(mood: Mood, power = 1) {
   const life = atRest(mood);
   const log: Record<string, number[]> = {};

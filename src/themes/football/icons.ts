@@ -1,11 +1,14 @@
-/** The moods as small moving pictures: a ball in the net, in flight, on the centre spot, in the rain, and a red card. */
+/**
+ * The icons of the moods, with small animations: a ball in the net, in flight, on the centre spot, in the rain, and a
+ * red card.
+ */
 import { html, type Markup } from '../../foundation/text/markup';
 import { at, gradientId, iconOf } from '../sky/icons';
 
 const LIME = '#C6F432';
 const FIFTHS = [0, 72, 144, 216, 288];
 
-/** With a corner at its top. */
+/** The points of a pentagon with a corner at its top. */
 function pentagon(radius: number): string {
   const corners = FIFTHS.map((degrees) => (degrees * Math.PI) / 180);
   return corners
@@ -13,7 +16,7 @@ function pentagon(radius: number): string {
     .join(' ');
 }
 
-/** Of a ball with a radius of 10. */
+/** The dark patches at the edge of a ball with a radius of 10. */
 const RIM_PATCHES = FIFTHS.map(
   (degrees) =>
     html`<g transform="rotate(${degrees})"><polygon points="${pentagon(3)}" transform="translate(0 -8.6) rotate(180)"/><path d="M0-3.6v-2.2" stroke="#5B6470" stroke-width=".5" opacity=".55"/></g>`,

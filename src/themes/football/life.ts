@@ -1,4 +1,4 @@
-/** All that moves in the stadium, and how many frames a second it asks for. */
+/** Everything that moves in the stadium, and the frame rate that it needs. */
 import type { Mood } from '../mood/moods';
 import { arrived } from '../stage/blend';
 import { type Fans, newFans } from './match/fans';
@@ -12,7 +12,7 @@ export interface Life {
   downpour: Downpour;
 }
 
-/** The mood's weather, and nothing in it that moves. */
+/** The weather of a mood, with nothing that moves. */
 export const atRest = (mood: Mood): Life => ({
   weather: { ...TARGETS[mood] },
   match: newMatch(),
@@ -28,6 +28,6 @@ export function fpsWanted({ weather, match, fans, downpour }: Life, mood: Mood, 
   if (match.play || match.celebration || fans.sparks.length || fans.confetti.length) return byPower(45, 30, 20);
   const least = arrived(weather, TARGETS[mood]) ? 0 : SETTLING;
   if (weather.rain > 0.05 || downpour.flash > 0.01) return Math.max(least, byPower(40, 24, 15));
-  // A flash that is alight when the loop falls asleep would burn until the next play.
+  // A camera flash that is visible when the loop stops would stay on the screen until the next play.
   return Math.max(least, (mood === 'sun' && crowd) || fans.flashes.length ? byPower(12, 8, 8) : 0);
 }

@@ -1,4 +1,4 @@
-/** When the match is played: by the person's choice, else by the look and the clock. */
+/** The time of day in the stadium: the user's choice, or else by the clock. */
 
 export const TIMES = [
   ['auto', 'По часам'],
@@ -11,12 +11,12 @@ export type MatchTime = 'day' | 'evening' | 'night';
 
 let fixedMoment = 0;
 
-/** Without a moment, the device's clock counts again. */
+/** Sets a moment that replaces the current time, for tests. Without a moment the device's clock counts again. */
 export function fixClock(moment?: number | Date | null): void {
   fixedMoment = Number(moment ?? 0);
 }
 
-/** The light look has a day match at any hour, so that its dark texts stand on a bright stadium. */
+/** In light mode it is always day, so that the dark text stands on a bright stadium. */
 export function dayPart(chosen: string, light: boolean, moment = fixedMoment || Date.now()): MatchTime {
   if (chosen === 'day' || chosen === 'evening' || chosen === 'night') return chosen;
   const hour = new Date(moment).getHours();

@@ -1,4 +1,7 @@
-/** The stadium is baked once and copied in each frame, with what moves drawn over it. Between two plays the loop sleeps. */
+/**
+ * Draws the football theme. The still parts of the stadium are painted once and copied in each frame, and what moves is
+ * drawn over them. Between two plays the loop stops.
+ */
 import type { Mood } from '../mood/moods';
 import { followHero } from '../scene/hero';
 import { createOpenText } from '../scene/open-text';
@@ -29,11 +32,11 @@ export interface FootballSettings {
 
 const SHARPEST = 1.5;
 
-/** What has been played since the page was opened. */
+/** How often each kind of event has happened since the page was opened. */
 const played = { goal: 0, shot: 0, concede: 0, card: 0, bursts: 0, flashes: 0, bolts: 0 };
 const dice: Pick<Moment, 'random' | 'count'> = { random: Math.random, count: (what) => void played[what]++ };
 
-/** The weather counts for a bake in twentieths, so that its last slow steps cause none. */
+/** The weather is rounded to twentieths, so that its last slow changes don't cause the stadium to be painted again. */
 const coarse = (strength: number): number => Math.round(20 * strength) / 20;
 
 export class FootballPainter implements MoodPainter {
@@ -46,16 +49,16 @@ export class FootballPainter implements MoodPainter {
   private mood: Mood;
   private life: Life = atRest('clouds');
   private opening: ReturnType<typeof createSplash> | null = null;
-  /** Of the splash, from 0 to 1. */
+  /** The progress of the splash screen, from 0 to 1. */
   private progress = 0;
-  /** What the big screen says while a play has it. */
+  /** The text on the big screen while it announces a goal. */
   private shouted: Layout | undefined;
-  /** The surface no longer shows what is. */
+  /** The canvas shows an old state. */
   private stale = true;
-  /** Where the big screen hangs: the page's panes and texts leave it room, or not. */
+  /** Where the big screen is; null when the page's panes and texts leave no room for it. */
   private screen: Rect | null = null;
   private hungFor = '';
-  /** The page's open text may have moved. */
+  /** Text that stands directly on the backdrop may have moved. */
   private textMoved = true;
 
   constructor(
@@ -65,7 +68,7 @@ export class FootballPainter implements MoodPainter {
     this.surface = stage.surface('fb-back', SHARPEST);
     this.surface.canvas.id = 'fb-back';
     this.backdrop = createBackdrop(SHARPEST, stage.kick);
-    // A crowd takes a shade well, and would be wiped out by a pale haze.
+    // A dark haze looks natural over the crowd, while a light one would hide it.
     this.openText = createOpenText(stage, 'dark');
     this.hero = followHero(() => {
       this.backdrop.hurry();
@@ -136,7 +139,7 @@ export class FootballPainter implements MoodPainter {
   }
 
   splash(host: HTMLElement): void {
-    // One that fades already isn't worth a picture.
+    // While the splash screen already fades out, its picture isn't loaded any more.
     if (this.opening || host.classList.contains('hide')) return;
     this.opening = createSplash(host, this.stage.kick);
   }
@@ -194,12 +197,12 @@ export class FootballPainter implements MoodPainter {
     return dayPart(this.cue.cfg().time, this.stage.light);
   }
 
-  /** The frames a second of the stadium itself. */
+  /** The frame rate that the stadium needs. */
   private get wanted(): number {
     return fpsWanted(this.life, this.mood, this.cue.power, this.cue.cfg().crowd);
   }
 
-  /** The match begins when the splash lets it be seen. */
+  /** Whether the splash screen hides the stadium. The match begins only afterwards. */
   private get behindSplash(): boolean {
     return this.opening !== null && this.progress < 1;
   }
@@ -215,7 +218,7 @@ export class FootballPainter implements MoodPainter {
     return this.backdrop.baked();
   }
 
-  /** Only when the page or the window has changed. */
+  /** Looks for the big screen's place again only when the page or the window has changed. */
   private hangScreen(camera: Camera): void {
     const view = JSON.stringify(camera);
     if (!this.textMoved && view === this.hungFor) return;
@@ -233,7 +236,8 @@ export class FootballPainter implements MoodPainter {
     const { stage, cue, life, redEdge } = this;
     const { ctx: pen } = this.surface;
     this.copyBackdrop(pen);
-    // Until it is baked for a new size, the stadium is stretched, and all that plays in it.
+    // Until the stadium is painted for a new window size, the old picture is stretched together with everything that
+    // moves.
     pen.save();
     pen.scale(stage.width / baked.camera.width, stage.height / baked.camera.height);
     this.shouted = drawLife(pen, { baked, life, redEdge, t, power: cue.power, crowd: cue.cfg().crowd });

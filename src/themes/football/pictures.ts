@@ -5,7 +5,7 @@ import type { PictureCamera } from '../scene/projection';
 
 const series = (name: string, count: number): string[] => Array.from({ length: count }, (_, at) => `${name}${at}`);
 
-/** The players' sheet is one row of cells, in this order. */
+/** The pictures of the players, in the order in which they stand in the sheet's single row. */
 function cells(): Record<string, Cell> {
   const names = [
     ...series('home-run', 6),
@@ -27,7 +27,10 @@ function cells(): Record<string, Cell> {
   return placed;
 }
 
-/** The camera of the stadium's pictures and the cells of the players' sheet. `art/fb3d` paints by this table. */
+/**
+ * The camera of the stadium's pictures, and where each player is on the sprite sheet. `art/fb3d` makes the pictures
+ * from this table.
+ */
 export const FB3D: PictureCamera & { sprites: Record<string, Cell> } = {
   view: [-1.0, -0.62, 0.62, 1.3],
   f: 800,

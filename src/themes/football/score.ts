@@ -1,4 +1,4 @@
-/** The day as a match's score: how many assets rise, and how many fall. */
+/** The score of the football theme: how many assets rise today, and how many fall. */
 import { isTodayChangeKnown, getAssetRowsOfToday } from '../../app/kit/today-change';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { LiveView } from '../../diary/types';
@@ -11,7 +11,7 @@ interface Score {
   down: number;
 }
 
-/** A smaller change counts for neither side. */
+/** A smaller change counts as neither. */
 const LEAST_CHANGE = 0.0005;
 
 function count(rows: readonly AssetRow[]): Score {
@@ -29,7 +29,7 @@ const boardOf = toldToday(count);
 export function scoreboard(live: LiveView): Markup {
   const { up, down } = boardOf(live);
   if (!up && !down) return html``;
-  // Until the day is known the board only keeps its place.
+  // While today's changes aren't known, the score has dashes, so that its place isn't empty.
   const [a, b] = isTodayChangeKnown(live) ? [up, down] : ['–', '–'];
   const label = T('Растут {a}, падают {b}', { a, b });
   return html`<div class="fb-score" role="img" aria-label="${label}"><span class="fb-t up">${T('Растут')}</span><b class="num">${a}<i>:</i>${b}</b><span class="fb-t dn">${T('Падают')}</span></div>`;

@@ -1,4 +1,4 @@
-/** While the app starts, a ball flies into the top corner of the night stadium's goal. */
+/** The splash screen: as the app loads, a ball flies into the upper corner of the goal. */
 import type { DrawableImage } from '../scene/album';
 import { downward } from '../scene/colours';
 import { nightSplash } from '../scene/night-splash';
@@ -18,12 +18,14 @@ import { type Bulge, drawGoal } from './stadium/goal';
 import { FLOODLIGHTS } from './stadium/site';
 
 const MOST_FLASHES = 30;
-/** As if a metre had so many pixels: this camera is near, and its flashes would be blots. */
+/**
+ * Flashes are drawn as if a metre had this many pixels. This camera is so near that their real size would be too large.
+ */
 const FLASH_SCALE = 7;
 
 const dusk = (at: number, opacity: number) => [at, `rgba(2, 6, 15, ${opacity})`] as const;
 
-/** `inNet` runs from 0 to 1 once the ball is in. */
+/** Where the ball is. `inNet` goes from 0 to 1 after the ball has reached the net. */
 function shotAt(progress: number): { ball: Point; bulge: Bulge; inNet: number } {
   const flown = smooth(unit((progress - 0.15) / 0.55));
   const inNet = unit((progress - 0.7) / 0.25);
@@ -32,7 +34,7 @@ function shotAt(progress: number): { ball: Point; bulge: Bulge; inNet: number } 
   return { ball: [-3 + 5.7 * flown, y, 26 - 27 * flown - 0.4 * inNet], bulge, inNet };
 }
 
-/** `arrived` hears when the stadium's picture has come. */
+/** `arrived` is called when the stadium's picture is loaded. */
 export function createSplash(host: HTMLElement, arrived: () => void) {
   const surface = nightSplash(host, 'fb-splash');
   const { width, height } = surface;
@@ -50,7 +52,8 @@ export function createSplash(host: HTMLElement, arrived: () => void) {
     layPicture(pen, camera, picture);
     for (const bank of FLOODLIGHTS) drawHalo(pen, camera, bank, 1);
     drawBoards(pen, camera, 'clouds');
-    // The logo and the words stand before the crowd, the quotation on the grass.
+    // Darker areas behind the logo and its text, which stand in front of the crowd, and behind the quotation on the
+    // grass.
     cover(
       pen,
       camera,

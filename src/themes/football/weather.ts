@@ -1,11 +1,11 @@
-/** The weather of a bad day: rain, its splashes on the grass, lightning, and lamps that flicker. */
+/** The weather of a bad day: rain and its splashes on the grass, lightning, and flickering floodlights. */
 import { clamp } from '../../foundation/helpers';
 import type { Mood } from '../mood/moods';
 import { between } from '../stage/chance';
 import { type Camera, project } from './camera';
 import type { Moment } from './match/match';
 
-/** Each from 0 to 1. `hype` is the crowd's excitement. */
+/** Each from 0 to 1. `hype` is how excited the fans are. */
 export type Weather = Record<'rain' | 'dark' | 'storm' | 'hype', number>;
 
 export const TARGETS: Record<Mood, Readonly<Weather>> = {
@@ -19,7 +19,7 @@ export const TARGETS: Record<Mood, Readonly<Weather>> = {
 export interface Downpour {
   drops: { x: number; y: number; speed: number; length: number }[];
   splashes: { x: number; y: number; perMetre: number; age: number }[];
-  /** The lightning's light and the lamps' failing, from 0 to 1. */
+  /** The brightness of the lightning, and how much the floodlights flicker, each from 0 to 1. */
   flash: number;
   flicker: number;
   /** Moments, in milliseconds. */

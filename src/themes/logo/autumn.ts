@@ -1,4 +1,4 @@
-/** The autumn coin: it wears a knitted scarf and stands under an umbrella. */
+/** The logo of the autumn theme: a coin with a knitted scarf under an umbrella. */
 import { MAPLE } from '../../app/look/maple';
 import { html, type Markup } from '../../foundation/text/markup';
 import './autumn.css';
@@ -37,7 +37,7 @@ const GREY: Stops = [
   [1, '#3a3d43'],
 ];
 
-/** From the apex down both sides, with four scallops along the rim. */
+/** The umbrella's outline: from the top down both sides, with four scallops along the lower edge. */
 const CANOPY = 'M100 26C54 26 20 54 18 92q20.5-14 41 0q20.5-14 41 0q20.5-14 41 0q20.5-14 41 0C180 54 146 26 100 26z';
 
 let copies = 0;
@@ -65,7 +65,7 @@ function shaft(): Markup {
     <path stroke="#b5733f" stroke-width="4.2" d="${rod}"/><path stroke="#ffe2c2" stroke-opacity=".4" d="M99 36v140"/></g>`;
 }
 
-/** Two letters as strokes: a dark one under a copper one. */
+/** The two letters on the coin, each drawn with a dark and then a copper line. */
 function letters(id: string): Markup {
   const shapes = 'M84 117a12.5 15 0 1 0 .1 0zM88 141l10 10M107 119h23l-23 28h23';
   return html`<g fill="none" stroke-linecap="round" stroke-linejoin="round" transform="translate(28.5 0) skewX(-12)">
@@ -80,7 +80,7 @@ function coin(id: string): Markup {
       <path fill="#000" fill-opacity=".3" d="M50 84h100v18q-50 16-100 0z"/></g>${letters(id)}</g>`;
 }
 
-/** One piece of the scarf: wool, its knit, its edge. */
+/** One piece of the scarf, with its knitted pattern and its edge. */
 function wool(id: string, shape: string): Markup {
   return html`<path fill="url(#scarf${id})" d="${shape}"/><path fill="url(#knit${id})" stroke="#7a2e0e" stroke-width="1.6" stroke-linejoin="round" d="${shape}"/>`;
 }

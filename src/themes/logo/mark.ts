@@ -1,22 +1,27 @@
-/** The app's mark: a «D» on the page of a diary, a market line inside it and the theme's sign at its peak. */
+/**
+ * The app's logo: a «D» on a page of a diary, with a price line inside and the theme's sign at the line's highest
+ * point.
+ */
 import { html, type Markup } from '../../foundation/text/markup';
 import { peak } from './peaks';
 import { type LogoTheme, logoTheme } from './themes';
 
 export interface LogoOptions {
-  /** The outline and the line draw themselves, and the sign at the peak drops in. */
+  /** Whether the logo appears with an animation: its lines are drawn, then the sign drops in. */
   animated?: boolean;
-  /** Keeps the drawing's inner ids apart from those of other logos on the page. */
+  /** Makes the ids inside the SVG different from those of other logos on the page. */
   id?: string;
-  /** False leaves the mark without its tile. */
+  /** False leaves out the square behind the logo. */
   tile?: boolean;
 }
 
 const LINE = { left: 36.5, width: 26 };
-/** Where the market line turns, as shares of its width. */
+/** Where the price line turns, as shares of its width. */
 const TURNS = [0.2548, 0.4905, 0.7529, 1];
 
-/** Rises in one colour, falls in the other, with a hard border at every turn. */
+/**
+ * A gradient for the price line: one colour where it rises, another where it falls, with a sharp border at every turn.
+ */
 function riseAndFall(id: string, rise: string, fall: string): Markup {
   const stops = TURNS.map((end, i) => {
     const colour = i % 2 === 0 ? rise : fall;
@@ -36,7 +41,7 @@ function paints(theme: LogoTheme, id: string): Markup {
   </defs>`;
 }
 
-/** Each part is whole at rest, so it shows at once where motion is unwanted. */
+/** The animation ends with every part complete, so a browser that shows no animations shows the whole logo at once. */
 function motion(id: string): Markup {
   return html`<style>
     .${id}-d{stroke-dasharray:160;animation:${id}-d .9s cubic-bezier(.6,.1,.3,1) both}

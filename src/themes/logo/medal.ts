@@ -1,4 +1,4 @@
-/** The newspaper's mark of the community: a gold medal under a crown. */
+/** The community's logo in the newspaper theme: a gold medal under a crown. */
 import { html, type Markup } from '../../foundation/text/markup';
 
 const INK = '#1E1812';
@@ -10,7 +10,7 @@ function at(angle: number, radius: number): [x: number, y: number] {
 
 const short = (value: number): string => String(Math.round(value * 100) / 100);
 
-/** Round the rim, but not where the stars stand and not under the crown. */
+/** Dots along the medal's rim, except where the two stars and the crown are. */
 function beads(): Markup[] {
   return Array.from({ length: 28 }, (_, i) => (i * 2 * Math.PI) / 28)
     .filter((angle) => Math.abs(Math.cos(angle)) <= 0.93 && Math.sin(angle) >= -0.93)

@@ -1,4 +1,4 @@
-/** The small sign of the theme at the highest point of the logo's market line. */
+/** The small sign of the theme at the highest point of the logo's price line. */
 import { MAPLE } from '../../app/look/maple';
 import { html, type Markup } from '../../foundation/text/markup';
 import type { LogoTheme } from './themes';
@@ -30,7 +30,7 @@ function ball(): Markup {
     <path fill="none" stroke="#14281C" stroke-width=".7" d="M57 36.2v-2.3M58.7 37.45l2.1-.7M58.05 39.45l1.4 1.9M55.95 39.45l-1.4 1.9M55.3 37.45l-2.1-.7"/>`;
 }
 
-/** `metal` is the paint of the «D». */
+/** `metal` is the paint of the «D»: a colour, or a gradient's url. */
 export function peak(theme: LogoTheme, metal: string): Markup {
   if (theme.leaf)
     return html`<path fill="${metal}" transform="translate(57 38) rotate(-14) scale(.5) translate(-12 -12.5)" d="${MAPLE}"/>`;

@@ -1,22 +1,24 @@
-/** The colours of the logo and of the community's mark, by skin. */
+/** The colours of the app's and the community's logo in each theme. */
 import type { SkinId } from '../../app/look/skins';
 
 export interface LogoTheme {
-  /** The tile's top and bottom. */
+  /** The colours of the square behind the logo, at its top and its bottom. */
   bg: readonly [string, string];
+  /** The border of that square. */
   edge: string;
-  /** The main and the light colour of the «D». */
+  /** The main colour of the «D»; `d2` is its light colour. */
   d: string;
   d2: string;
-  /** The colour of a fall, into which the «D» runs. */
+  /** The colour at the end of the «D», where a theme shows gains and losses in two colours. */
   dd?: string;
-  /** The margin line. */
+  /** The vertical line at the page's margin. */
   inner: string;
-  /** The ruled lines. */
+  /** The horizontal lines of the page. */
   grid: string;
-  /** The market line; its falls take `dn`. */
+  /** The price line; with `dn` its falling parts have that colour. */
   line: string;
   dn?: string;
+  /** The dot at the highest point, for a theme without a sign. The fields below choose the sign. */
   dot: string;
   leaf?: true;
   flake?: true;

@@ -1,8 +1,8 @@
-/** The community's mark: a speech bubble with the bars of a voice. */
+/** The community's logo: a speech bubble with the bars of a sound wave. */
 import { html, type Markup } from '../../foundation/text/markup';
 import { logoTheme } from './themes';
 
-/** Upright bars round one line: [x, length]. */
+/** Vertical bars centred on one horizontal line: [x, length]. */
 function bars(at: readonly (readonly [number, number])[], middle: number): string {
   return at.map(([x, length]) => `M${x} ${middle - length / 2}v${length}`).join('');
 }

@@ -1,20 +1,22 @@
-/** The market's mood: the portfolio's change for the day, sorted into five. Every living theme plays it. */
+/** The market's mood: today's change of the portfolio, sorted into five classes. Every animated theme shows it. */
 import { clamp } from '../../foundation/helpers';
 import { pct, getFormattedNumberSign } from '../../foundation/text/numbers';
 
-/** Best first. */
+/** From the best to the worst. */
 export const MODES = ['gold', 'sun', 'clouds', 'rain', 'storm'] as const;
 export type Mood = (typeof MODES)[number];
 
+/** Whether a value is the name of a mood. */
 export const isMood = (code: unknown): code is Mood => MODES.some((mood) => mood === code);
 
-/** Where the moods begin, as fractions of the day's change. */
+/** The borders between the moods, as fractions of the day's change. */
 export interface Thresholds {
   flat: number;
   crash: number;
   rally: number;
 }
 
+/** The borders for each setting of the sensitivity. */
 export const SENS = {
   high: { flat: 0.005, crash: 0.025, rally: 0.03 },
   normal: { flat: 0.01, crash: 0.04, rally: 0.04 },
@@ -23,10 +25,10 @@ export const SENS = {
 
 const BY_NAME = new Map<unknown, Thresholds>(Object.entries(SENS));
 
-/** A stored sensitivity may be anything: what is unknown counts as "normal". */
+/** Returns the borders for a sensitivity. The stored value may be any text; an unknown one counts as "normal". */
 export const thresholds = (sens: unknown): Thresholds => BY_NAME.get(sens) ?? SENS.normal;
 
-/** How far past a border the day must go before the mood follows, as a share of `flat`. */
+/** How far the change must go past a border before the mood changes, as a share of `flat`. */
 const HYSTERESIS = 0.15;
 
 function rawMode(ret: number, { flat, crash, rally }: Thresholds): Mood {
@@ -36,7 +38,10 @@ function rawMode(ret: number, { flat, crash, rally }: Thresholds): Mood {
   return ret > -crash ? 'rain' : 'storm';
 }
 
-/** The mood of a day. `shown` stays while the day hovers at its border, so that the sky doesn't flicker. */
+/**
+ * Returns the mood for a day's change. `shown` is the mood until now: near a border it stays, so that the scene doesn't
+ * flicker.
+ */
 export function classify(ret: number | null | undefined, sens?: string, shown?: Mood | null): Mood {
   if (typeof ret !== 'number' || !Number.isFinite(ret)) return 'clouds';
   const limits = thresholds(sens);
@@ -45,7 +50,7 @@ export function classify(ret: number | null | undefined, sens?: string, shown?: 
   return rawMode(ret, limits);
 }
 
-/** The day's change that stands for a mood: half-way into its band. */
+/** Returns a change that is typical of a mood: the middle of its range. */
 export function sample(mood: string, sens?: string): number | null {
   if (!isMood(mood)) return null;
   const { flat, crash, rally } = thresholds(sens);
@@ -60,15 +65,18 @@ export function sample(mood: string, sens?: string): number | null {
 }
 
 /**
- * Whether a day's change, as it is written, goes the mood's way. The mood follows dollars; what was earned in other money may go
- * the other way or, as of bitcoin in bitcoin, nowhere, and beside the mood it would make no sense.
+ * Whether a day's change, rounded as the page shows it, fits the mood. The mood follows the change in dollars; in
+ * another currency the portfolio may have gone the other way, and the mood would contradict the figure beside it.
  */
 export function goesWith(mood: Mood, ret: number): boolean {
   const way = Math.sign(sample(mood) ?? 0);
   return way === 0 || getFormattedNumberSign(pct(ret)) === way;
 }
 
-/** How deep the day lies in its mood's band, from 0 to 1. Sideways runs from −1 (rising) to 1 (falling). */
+/**
+ * How deep the day's change lies in the range of its mood, from 0 to 1. On a sideways day it runs from −1 (rising) to 1
+ * (falling).
+ */
 export function depth(mood: Mood, ret: number | null | undefined, sens?: string): number {
   const { flat, crash, rally } = thresholds(sens);
   const change = ret ?? 0;

@@ -4,7 +4,7 @@ import { thresholds } from './moods';
 
 const percent = (share: number): string => `${num(share * 100, 1, { trim: true, sign: true })}%`;
 
-/** The day's changes that bring a mood, in words. */
+/** The range of the day's change that brings a mood, as a text. */
 export function rangeText(mood: string, sens?: string): string {
   const { flat, crash, rally } = thresholds(sens);
   const between = (low: number, high: number): string => T('от {a} до {b}', { a: percent(low), b: percent(high) });

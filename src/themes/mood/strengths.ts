@@ -1,7 +1,7 @@
-/** What a mood asks of the autumn sky. */
+/** The weather of the autumn theme for each mood. */
 import { depth, isMood, type Mood } from './moods';
 
-/** Each from 0 to 1, but the wind, which is in pixels a second. */
+/** The strength of each part of the weather, from 0 to 1. Only the wind is in pixels per second. */
 export type Strengths = Record<'cloud' | 'dark' | 'rain' | 'storm' | 'sun' | 'gold' | 'wind', number>;
 
 const NO_WEATHER: Strengths = { cloud: 0, dark: 0, rain: 0, storm: 0, sun: 0, gold: 0, wind: 16 };
@@ -14,7 +14,7 @@ const BY_DEPTH: Record<Mood, (k: number) => Partial<Strengths>> = {
   storm: (k) => ({ cloud: 1, dark: 1, rain: 1, storm: 0.65 + 0.35 * k, wind: 110 + 60 * k }),
 };
 
-/** A code that is no mood gives an empty sky. */
+/** The weather for a mood and a day's change. A value that is no mood gives an empty sky. */
 export function target(mood: string, ret?: number | null, sens?: string): Strengths {
   return { ...NO_WEATHER, ...(isMood(mood) && BY_DEPTH[mood](depth(mood, ret, sens))) };
 }

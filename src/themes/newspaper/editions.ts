@@ -1,4 +1,7 @@
-/** The four editions that lie faintly behind the pages. The style sheet shows the one that the root names. */
+/**
+ * The four front pages that are faintly visible behind the app's pages, one for each mood except a calm one. The style
+ * sheet shows the one that the page's root names.
+ */
 import { i18n, T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
 import { el } from '../../foundation/ui/elements';
@@ -9,7 +12,7 @@ import './editions.css';
 
 let built: { layer: HTMLElement; lang: string } | null = null;
 
-/** Fetched only when its edition is first shown. */
+/** The picture is loaded only when its front page is first shown. */
 const picture = (cls: string, name: string): Markup =>
   html`<img class="${cls}" data-src="img/wallst/${name}.webp" alt="">`;
 
@@ -37,7 +40,7 @@ export function removeEditions(): void {
   built = null;
 }
 
-/** Null: the plain paper. */
+/** Shows a mood's front page; null shows plain paper. */
 export function showEdition(mood: Mood | null): void {
   if (built?.lang !== i18n.wording) {
     removeEditions();

@@ -1,4 +1,4 @@
-/** A folded newspaper with the mood's sign on its front page. */
+/** The icon of a mood: a folded newspaper with the mood's sign on its front page. */
 import { html, type Markup } from '../../foundation/text/markup';
 
 const SIGNS = new Map([

@@ -1,4 +1,4 @@
-/** What the newspaper prints of the assets: the ticker, and the line under the total. */
+/** The newspaper's texts about the user's assets: the ticker, and the line below the total. */
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup } from '../../foundation/text/markup';
@@ -8,14 +8,14 @@ export type Quoted = Pick<AssetRow, 'id' | 'p' | 'v' | 'pricePct'> & {
   asset: Pick<AssetRow['asset'], 'kind' | 'ticker'>;
 };
 
-/** A smaller change for the day is no news. */
+/** An asset that has changed less isn't mentioned. */
 const NOTABLE = 0.0005;
 const MOST_QUOTES = 8;
 
 const nameOf = ({ id, asset }: Quoted): string => asset.ticker || id;
 const traded = (rows: readonly Quoted[]): Quoted[] => rows.filter(({ asset }) => asset.kind === 'market');
 
-/** The day's leader and its laggard; empty while no change is known. */
+/** Names the assets that have risen and fallen most today; empty while no change is known. */
 export function deckLine(rows: readonly Quoted[]): string {
   const moves = traded(rows)
     .flatMap((row) => (row.pricePct !== null && Number.isFinite(row.pricePct) ? [{ row, change: row.pricePct }] : []))

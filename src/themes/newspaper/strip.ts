@@ -1,4 +1,4 @@
-/** Under the masthead: the dateline, and the quotes by telegraph. */
+/** The strip below the newspaper's title: the date, and a ticker with prices. */
 import { getAssetRowsOfToday } from '../../app/kit/today-change';
 import type { LiveView } from '../../diary/types';
 import { i18n, T } from '../../foundation/i18n';
@@ -13,7 +13,7 @@ function longDate(day: string): string {
   return parseIso(day).toLocaleDateString(i18n.LOCALE[i18n.lang] ?? 'ru-RU', { dateStyle: 'full' });
 }
 
-/** An issue's number is the day of the year. */
+/** The number of the issue is the day of the year. */
 export function dateline(day: string): Markup {
   const issue = diffDays(`${day.slice(0, 4)}-01-01`, day) + 1;
   return html`<p><span>${T('№ {n}', { n: issue })}</span><span class="ws-date ell">${longDate(day)}</span><span>${T('Цена: одна копейка')}</span></p>`;

@@ -1,4 +1,7 @@
-/** The newspaper of 1930. Nothing in it moves: the day picks the edition behind the pages, the headline and the engraving. */
+/**
+ * The newspaper theme, set in 1930. It isn't animated: the mood decides on the front page behind the panes, the
+ * headline and the engraving.
+ */
 import { app } from '../../app/app';
 import { isTodayChangeKnown } from '../../app/kit/today-change';
 import type { LiveView } from '../../diary/types';
@@ -24,7 +27,7 @@ const HEADS: Record<Mood, string> = {
   storm: 'Крах на бирже!',
 };
 
-/** Tokens, so that the night edition prints them lighter. */
+/** Style properties instead of colours, because they are lighter in dark mode. */
 const TAG_COLORS: Record<Mood, string> = {
   gold: 'var(--chart-ink-gold)',
   sun: 'var(--text)',
@@ -77,7 +80,7 @@ const lineOf = toldToday(deckLine);
 function scoreHtml(live: LiveView | null): Markup {
   const line = live && face.active() && lineOf(live);
   if (!line) return html``;
-  // Until the day is known the line only keeps its place.
+  // While today's changes aren't known, the line is invisible but keeps its place.
   return html`<p class="ws-deck"${!isTodayChangeKnown(live) && html` style="visibility:hidden"`}>${line}</p>`;
 }
 
@@ -88,7 +91,9 @@ export const ws = {
   icon,
   tag: (): string | null => (face.active() ? HEADS[face.tagMode()] : null),
   state: () => ({ ...face.state(), reduced: false, back: document.querySelector('.ws-back') !== null }),
+  /** The line below the portfolio's total. */
   scoreHtml,
+  /** The strip below the newspaper's title. */
   stripHtml: (): Markup => stripHtml(app.live),
   updateStrip: writeStrip,
   splash,

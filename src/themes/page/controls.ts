@@ -1,46 +1,53 @@
-/** The controls that themes share. Each writes one field of its theme's settings. */
+/** The controls that several themes have on the themes page. Each changes one field of its theme's settings. */
 import { app } from '../../app/app';
 import { settingRow, settingSwitch } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import { seg } from '../../foundation/ui/choices';
 
-/** What any control asks of its theme. */
+/** What a control needs of its theme. */
 export interface Tunable {
+  /** Returns the stored settings, which the control changes in place. */
   cfg(): object;
+  /** Makes the theme show its changed settings. */
   apply(): void;
+  /** The times of day that can be chosen. */
   TIMES?: Choices;
+  /** Lets so many leaves or flakes fall at once. */
   drop?(count: number): void;
 }
 
-/** Values with the phrases that name them. */
+/** The values of a setting, each with the phrase that names it. */
 export type Choices = readonly (readonly [value: string, label: string])[];
 
 export interface Control {
-  /** Its field. A press on an element with the attribute `data-th-<field>` comes to `press`, with that attribute's value. */
+  /**
+   * The setting's name. A click on an element with the attribute `data-th-<field>` calls `press` with the attribute's
+   * value.
+   */
   field: string;
   markup(theme: Tunable): MarkupPart;
-  /** The diary is saved and the card drawn again after it. */
+  /** Changes the setting. Afterwards the diary is saved and the card drawn again. */
   press(theme: Tunable, value: string): void;
-  /** After each drawing of the card, for what markup can't hold. */
+  /** Called after each drawing of the card, for what can't be written as markup, such as a canvas. */
   drawn?(card: HTMLElement): void;
 }
 
 const settingsOf = (theme: Tunable): Record<string, unknown> => theme.cfg() as Record<string, unknown>;
 
-/** Every theme, and the overview's card, take a changed setting at once. */
+/** Draws the figures on the page anew, so that themes and the overview show a changed setting at once. */
 export function liveRefresh(): void {
   if (app.live) app.refreshLive();
 }
 
-/** A stored value that is none of the choices counts as `usual`. */
+/** Buttons of which one is selected. A stored value that isn't among the choices counts as `usual`. */
 export function segments(theme: Tunable, field: string, choices: Choices, usual: string): Markup {
   const stored = settingsOf(theme)[field];
   const items = choices.map(([value, label]) => [value, T(label)] as const);
   return seg(items, choices.some(([value]) => value === stored) ? stored : usual, `th-${field}`);
 }
 
-/** `drops`: so many things fall at once when it is switched on. */
+/** A switch. `drops` is how many leaves or flakes fall at once when it is switched on. */
 export function themeSwitch(field: string, title: string, note?: string, drops = 0): Control {
   return {
     field,
@@ -56,7 +63,9 @@ export function themeSwitch(field: string, title: string, note?: string, drops =
   };
 }
 
-/** `byClock` says, translated, what happens while the clock decides. */
+/**
+ * The choice of the time of day. `byClock` returns the explanation, translated, for when the time follows the clock.
+ */
 export function timeOfDay(title: string, byClock: () => string): Control {
   return {
     field: 'time',
@@ -73,6 +82,7 @@ export function timeOfDay(title: string, byClock: () => string): Control {
   };
 }
 
+/** Explains that the system's settings don't allow animations. */
 export function reducedWarning(): Markup {
   return html`<span class="th-warn">${T('В системе отключены анимации — обои не двигаются')}</span>`;
 }

@@ -1,4 +1,4 @@
-/** The skins that this account may wear, each with its picture. */
+/** The themes that this account may use, each with its picture. */
 import { app } from '../../app/app';
 import type { Skin } from '../../app/look/skins';
 import { T } from '../../foundation/i18n';
@@ -20,6 +20,7 @@ function card(skin: Skin): Markup {
     <span class="setting-t"><b>${T(skin.name)}</b><small>${T(skin.desc)}</small></span></button>`;
 }
 
+/** Says that the chosen theme isn't available to users now and that the standard one replaces it. */
 function withheld(): MarkupPart {
   const { id, name } = app.chosenSkin();
   if (QZ.cond?.skinVisible(id) !== false) return null;
@@ -37,6 +38,7 @@ export function gallery(): Markup {
     <p class="hint">${T('Тема меняет оформление всего приложения. Светлая и тёмная — в «Настройках».')}</p>${withheld()}`;
 }
 
+/** Switches to a theme. */
 export function wear(id: string): void {
   if (app.chosenSkin().id === id && app.skin().id === id) return;
   if (app.setSkin(id)) haptic();

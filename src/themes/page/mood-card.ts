@@ -1,4 +1,7 @@
-/** The settings of a theme with a mood: how it stands now, its own controls, then the mood, the sensitivity and the animation. */
+/**
+ * The settings of a theme with a mood: the mood now, the theme's own controls, then the mood's source, the sensitivity
+ * and the strength of the animation.
+ */
 import { app } from '../../app/app';
 import { settingContentRow, settingRow } from '../../app/kit/setting-rows';
 import { shy } from '../../app/kit/soft-hyphens';
@@ -27,6 +30,7 @@ const POWERS = [
   ['max', 'Максимум'],
 ] as const;
 
+/** Explains where the current mood comes from. */
 function why(theme: MoodTheme): MarkupPart {
   const ret = changeNow();
   if (theme.state().preview) return T('Предпросмотр — через несколько секунд вернётся настроение');
@@ -70,7 +74,7 @@ export function moodCard(theme: MoodTheme, { controls, still }: Section): Markup
   ]}`;
 }
 
-/** By the name after `data-th-`. */
+/** What a click does, by the name after `data-th-` in the element's attribute. */
 export const MOOD_PRESSES: Record<string, (theme: MoodTheme, value: string) => void> = {
   src(theme, src) {
     choose(theme, { src });

@@ -1,4 +1,4 @@
-/** The choice of the mood, as the themes page and the mood sheet both offer it. */
+/** The choice of a mood, which the themes page and the mood sheet share. */
 import { app } from '../../app/app';
 import { calculateTodayChange } from '../../app/kit/today-change';
 import { displayCur } from '../../app/rates/display-currency';
@@ -12,14 +12,15 @@ import { toast } from '../../foundation/ui/toasts';
 
 export type MoodTheme = ThemeFace & { icon(mood: string, key: string): Markup };
 
-/** The theme on screen, unless it has no mood. */
+/** The active theme; null if it has no mood. */
 export function moodTheme(): MoodTheme | null {
   return app.mood() as MoodTheme | null;
 }
 
-/** Today's change as it stands under the total; null while nobody knows it. */
+/** Today's change as the page shows it below the portfolio's total; null while it isn't known. */
 export const changeNow = (): number | null => (app.live ? calculateTodayChange(app.live, displayCur()).ret : null);
 
+/** Whether the user has fixed the mood, so that it doesn't follow the market. */
 export const isOwn = (theme: MoodTheme): boolean => theme.cfg().src === 'fixed';
 
 export function moodNow(theme: MoodTheme, key: string): Markup {
@@ -37,7 +38,7 @@ export function sourceChoice(theme: MoodTheme): Markup {
 export function choose(theme: MoodTheme, choice: { src: string } | { fixed: Mood }): void {
   Object.assign(theme.cfg(), choice);
   app.save();
-  // A preview that still runs would hide what was chosen; ending it decides the mood and tells of it.
+  // A running preview would hide the choice. Ending the preview also decides the mood anew and announces it.
   if (theme.state().preview) return theme.preview(null);
   theme.recompute(true);
   QZ.emit('weather');

@@ -1,4 +1,4 @@
-/** The mood of the theme on screen, and the scale of all five with the day's changes that bring them. */
+/** A sheet with the current mood and the list of all five, each with the range of today's change that brings it. */
 import { app } from '../../app/app';
 import { settingRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';

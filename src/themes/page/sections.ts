@@ -1,4 +1,6 @@
-/** What each skin adds to the themes page. A new theme is a new row. Texts are phrases to translate. */
+/**
+ * The settings that each theme has on the themes page. For a new theme, add an entry. Texts are phrases to translate.
+ */
 import type { SkinId } from '../../app/look/skins';
 import { effectiveTheme } from '../../app/look/theme';
 import { T } from '../../foundation/i18n';
@@ -9,7 +11,7 @@ export interface Section {
   controls: readonly Control[];
   /** The title of the mood sheet. */
   sheet?: string;
-  /** Nothing in it moves, so it has no choice of animation. */
+  /** The theme isn't animated, so there is no choice of the animation's strength. */
   still?: true;
 }
 

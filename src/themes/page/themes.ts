@@ -1,4 +1,4 @@
-/** The themes page: the gallery of skins, and the settings of the one on screen. */
+/** The themes page: the gallery of themes, and the settings of the active one. */
 import { app } from '../../app/app';
 import { settingContentRow, settingCard } from '../../app/kit/setting-rows';
 import { views } from '../../app/views';
@@ -16,7 +16,7 @@ import { $, setHtml } from '../../foundation/ui/elements';
 import { renew } from '../../foundation/ui/reconcile-html';
 
 let shown: HTMLElement | null = null;
-/** The card was drawn while nobody knew today's change. */
+/** Whether the settings were drawn before today's change was known. */
 let awaitsDay = false;
 
 function seasonCard(): Markup | null {
@@ -68,12 +68,14 @@ views['themes'] = {
       host,
       html`<div class="th-page"><div class="win">${skins}</div><div class="win" id="th-settings"></div></div>`,
     );
-    // A picture that can't be fetched leaves its place to the skin's own colour. Its event doesn't bubble.
+    // An image that fails to load is removed, and the theme's own colour shows. Its "error" event doesn't bubble, so it
+    // is caught on the way down.
     $('.th-gallery', host)?.addEventListener('error', ({ target }) => (target as Element).remove(), true);
     drawSettings();
     host.addEventListener('click', press);
   },
-  // The card follows the mood, not every tick; it only waits for today's change.
+  // The settings are drawn again when the mood changes, not with every price. Only an unknown change of today is waited
+  // for.
   update() {
     if (awaitsDay && changeNow() !== null) drawSettings();
   },

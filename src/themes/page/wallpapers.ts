@@ -1,4 +1,4 @@
-/** Petersburg's wallpapers: which tab has which, or the choice of one for all. */
+/** The wallpapers of the Petersburg theme: a list of the tabs with theirs, or the choice of one for all tabs. */
 import { app } from '../../app/app';
 import { settingContentRow } from '../../app/kit/setting-rows';
 import { T } from '../../foundation/i18n';
@@ -7,7 +7,7 @@ import { html, type Markup } from '../../foundation/text/markup';
 import { knownWall, TAB_WALLS, WALLS } from '../petersburg/walls';
 import type { Control } from './controls';
 
-/** What each small picture was painted for. */
+/** The state for which each small picture was painted, so that it is painted again only when that has changed. */
 const painted = new WeakMap<Element, string>();
 
 function byTab(): Markup {

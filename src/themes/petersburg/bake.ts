@@ -1,4 +1,4 @@
-/** Paints what stands still. A bake reads its order and its pictures, and nothing else. */
+/** Paints everything in the city that stands still. The result depends only on the scene's data and the pictures. */
 import type { Album, Pictures } from '../scene/album';
 import { type Pen, rgba } from '../stage/brush';
 import { createSurface, type Surface } from '../stage/surfaces';
@@ -16,7 +16,7 @@ import type { DrawnCity } from './seam';
 import { drawnCity, leafLight, needs, sourceOf } from './supply';
 import { hasWater } from './walls';
 
-/** The surfaces that one bake after another is painted on. */
+/** The canvases on which every new picture of the city is painted; they are used again and again. */
 export type Trays = Record<'back' | 'city' | 'canal' | 'mask', Surface>;
 
 export function createTrays(sharpest: number): Trays {
@@ -24,7 +24,7 @@ export function createTrays(sharpest: number): Trays {
   return { back: tray(), city: tray(), canal: tray(), mask: tray() };
 }
 
-/** A browser is slow to collect a canvas that nobody holds. */
+/** Frees the canvases' memory, because browsers are slow to free an unused canvas. */
 export function emptyTrays(trays: Trays): void {
   for (const tray of Object.values(trays)) tray.resize(0, 0);
 }
@@ -66,7 +66,10 @@ function bakePictured(order: Order, trays: Trays, album: Album, pictures: Pictur
   return { ...order, back, horizon, pictured: { cam, city, canal: flows ? canal : null, leaves } };
 }
 
-/** The bridge's leaves are drawn in every frame, so they come from the album; the city comes from `pictures`. */
+/**
+ * Paints the scene. The leaves of the drawbridge are drawn in every frame, so their pictures come from the album; those
+ * of the city come from `pictures`.
+ */
 export function bake(order: Order, trays: Trays, album: Album, pictures: Pictures = album): Scene {
   const source = sourceOf(pictures, needs(order));
   const painter = source === 'drawing' && drawnCity();

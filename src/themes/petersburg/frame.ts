@@ -1,4 +1,4 @@
-/** One frame: the baked layers, and what moves between and over them. */
+/** Draws one frame: the prepared layers, and what moves between and in front of them. */
 import { rgb } from '../scene/colours';
 import type { View } from '../scene/open-text';
 import { drawFlash, drawFog, drawGull, drawLightning, drawRain, drawSmoke, drawSparks } from './life/air';
@@ -18,7 +18,7 @@ import { drawAvenue, drawStreet } from './traffic/draw';
 import type { Roads } from './traffic/roads';
 import { hasWater, onTheNeva } from './walls';
 
-/** `arrived` hears of a picture that a frame has missed. */
+/** `arrived` is called when a picture that was missing in a frame is loaded. */
 export function createComposer(world: World, roads: Roads, arrived: () => void) {
   const drawClouds = createClouds();
   const vessels: Vessels = { ship: createVessel('ship', arrived), tram: createVessel('tram', arrived) };
@@ -59,7 +59,7 @@ export function createComposer(world: World, roads: Roads, arrived: () => void) 
   };
 }
 
-/** What may lie behind the open text: the scene as it is baked, and with clouds drifted one over another. */
+/** What can be behind the page's text: the scene as it is, and the same with clouds at other places. */
 export function viewsOf(scene: Scene): View[] {
   const { weather, pictured, width, height } = scene;
   return [0, 1 - (1 - weather.cloud) ** 3].map((cover) => (pen) => {

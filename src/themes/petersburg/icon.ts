@@ -1,4 +1,4 @@
-/** The five moods as small pictures of the river. */
+/** The icons of the five moods: small pictures of the river. */
 import { html, type Markup } from '../../foundation/text/markup';
 import { gradientId, iconOf } from '../sky/icons';
 

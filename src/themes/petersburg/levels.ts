@@ -1,7 +1,7 @@
-/** What a mood asks of the city's weather. */
+/** The weather of the Petersburg theme for each mood. */
 import { depth, type Mood } from '../mood/moods';
 
-/** Each from 0 to 1, but the wind, which runs from 8 to 90. */
+/** The strength of each part of the weather, from 0 to 1. Only the wind runs from 8 to 90. */
 export type Levels = Record<'cloud' | 'dark' | 'rain' | 'fog' | 'flood' | 'sun' | 'gold' | 'wind', number>;
 
 const CALM: Levels = { cloud: 0.25, dark: 0, rain: 0, fog: 0, flood: 0, sun: 0, gold: 0, wind: 8 };
@@ -14,7 +14,7 @@ const BY_DEPTH: Record<Mood, (k: number) => Partial<Levels>> = {
   storm: (k) => ({ cloud: 1, dark: 0.85, rain: 0.9, fog: 0.3, flood: 0.6 + 0.4 * k, wind: 60 + 30 * k }),
 };
 
-/** Without a mood the day is calm. */
+/** The weather for a mood and a day's change. Without a mood it is calm. */
 export function target(mood: Mood | null, change: number | null = null, sens?: string): Levels {
   return { ...CALM, ...(mood && BY_DEPTH[mood](depth(mood, change, sens))) };
 }

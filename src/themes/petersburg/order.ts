@@ -1,4 +1,7 @@
-/** All that a bake reads, as plain data: written out, it is the scene's key. */
+/**
+ * All the data from which the still parts of the city are painted. Written as text, it is the key by which a change is
+ * noticed.
+ */
 import { clamp } from '../../foundation/helpers';
 import type { Levels } from './levels';
 import type { Setting } from './seam';
@@ -8,15 +11,15 @@ import { type CityTime, eveningLight } from './time';
 export interface Order extends Setting {
   weather: Levels;
   solar: number;
-  /** Which of the two daytime pictures. */
+  /** Which of the two pictures of the day: bright, or under clouds. */
   variant: 'day' | 'dull';
-  /** Where the page begins, under the workspace's tabs, and where its title ends. */
+  /** Where the page begins, below the workspace's tabs, and where its title ends. */
   top: number;
   head: number;
-  /** Panes begin there, so that the place has only the band beside the title. */
+  /** Whether panes begin at that place, so that only a band beside the title shows the city. */
   covered: boolean;
   light: boolean;
-  /** A drawn river ripples in every frame, so its reflection isn't baked. */
+  /** Whether the reflection is left out, because the drawn river ripples in every frame. */
   ripples: boolean;
 }
 
@@ -27,14 +30,17 @@ type Given = Pick<
 
 const toStep = (value: number, steps: number): number => Math.round(value * steps) / steps;
 
-/** `hero`: where the overview's first card ends. The far bank stands just above its edge. */
+/**
+ * The height of the river's line and of the line in the view with the bridge. `hero` is where the overview's first card
+ * ends; the far bank is just above that edge.
+ */
 export function linesOf(height: number, hero: number | null): Order['lines'] {
   const base = hero === null ? 0.31 * height : hero - 18;
   const held = (y: number): number => Math.round(clamp(y, 160, Math.max(200, 0.6 * height)));
   return { river: held(base), bridge: held(base - 40) };
 }
 
-/** The sun and the weather are rounded, so that they bake the scene again only in steps. */
+/** The sun and the weather are rounded, so that the scene is painted again only now and then. */
 export function orderOf(given: Given, time: CityTime, levels: Levels): Order {
   const weather = { ...levels, wind: 0 };
   for (const name of Object.keys(weather) as (keyof Levels)[]) weather[name] = toStep(weather[name], 10);

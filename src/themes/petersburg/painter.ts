@@ -1,4 +1,4 @@
-/** Petersburg behind the page: the baked city, and the life that the hour and the market's mood put into it. */
+/** Draws the Petersburg theme: the prepared picture of the city, and what moves in it at this hour and mood. */
 import { T } from '../../foundation/i18n';
 import { toast, showStatusToast } from '../../foundation/ui/toasts';
 import type { Mood } from '../mood/moods';
@@ -24,25 +24,32 @@ import { avenueReport } from './traffic/report';
 import { clearForeground, createRoads, type Roads, stepAvenue, stepStreet } from './traffic/roads';
 import { createWallpaper, SHARPEST } from './wallpaper';
 
-/** What the theme's face knows. */
+/** What the painter needs to know from the theme's module. */
 export interface Outlook {
+  /** The wallpaper of the current page. */
   wall(): Wall;
   time(): CityTime;
-  /** The page leaves the place a part of the window. */
+  /** Whether the page leaves a large part of the window to the city. */
   openSky(): boolean;
-  /** The time of day isn't fixed. */
+  /** Whether the time of day follows the clock instead of being fixed by the user. */
   byTheClock(): boolean;
 }
 
-/** From here on the panes of a page stand side by side under its title. */
+/** From this window width on, the panes of a page stand side by side below its title. */
 const WIDE = 980;
 const PRELOAD_AFTER_MS = 2500;
 const READ_TEXT_MS = 1500;
-/** The longest sleeps, after which the sun has moved on: of the loop, and with motion off. */
+/**
+ * The longest time without a new frame, after which the sun has moved visibly; `STILL_MS` is the same with animation
+ * off.
+ */
 const NAP_MS = 30_000;
 const STILL_MS = 120_000;
 
-/** It outlasts a painter: the gun doesn't fire again for a change of skin. */
+/**
+ * When each tradition was last kept. The map is outside the class, so that the gun doesn't fire again when the user
+ * switches themes.
+ */
 const customsKept = new Map<Custom, number>();
 
 export class PetersburgPainter implements MoodPainter {
@@ -56,11 +63,11 @@ export class PetersburgPainter implements MoodPainter {
   private readonly hero: ReturnType<typeof followHero>;
   private targets: Levels = target('clouds');
   private bakes = 0;
-  /** The moment at which the ground of the open text is read again. */
+  /** When the background of the page's text is measured next. */
   private readAt = 0;
   private header = { top: 0, head: 0 };
   private opening: ReturnType<typeof createSplash> | undefined;
-  /** Of the splash, from 0 to 1. */
+  /** The progress of the splash screen, from 0 to 1. */
   private progress = 0;
   private gone = false;
   private cancelPreload: (() => void) | undefined;
@@ -163,7 +170,7 @@ export class PetersburgPainter implements MoodPainter {
     const { cue, world } = this;
     const { mood, sens } = cue.cfg();
     this.targets = target(mood ? cue.mood : null, cue.change, sens);
-    // The first scene is the mood's own, so that a start fetches the pictures of one weather only.
+    // The first scene already has the mood's weather, so that only the pictures of that weather are loaded.
     if (!this.wallpaper.scene() || this.opening) Object.assign(world.cur, this.targets);
     if (this.targets.gold && clock.now() >= world.next.ship) launchShip(world, this.place());
   }
@@ -215,12 +222,12 @@ export class PetersburgPainter implements MoodPainter {
     };
   }
 
-  /** For what the person has just done. */
+  /** Has a change that the user has just made shown at once. */
   hurry(): void {
     this.wallpaper.oven.hurry();
     this.readAt = 0;
     const { top = 0, bottom = 0 } = document.querySelector('.topbar')?.getBoundingClientRect() ?? {};
-    // A chart's tab hides it.
+    // Without a height the header is hidden by a tab with a chart.
     if (bottom > top) this.header = { top: Math.round(top), head: Math.round(bottom) };
   }
 

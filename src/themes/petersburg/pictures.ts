@@ -1,4 +1,5 @@
-// The cameras of the pictures in img/spb3d/. The pictures are made from this table: after a change, make them again.
+// The cameras of the pictures in img/spb3d/. The scripts in art/ make the pictures from this table, so after a change
+// they must be made again.
 import { QZ } from '../../foundation/qz';
 import { html } from '../../foundation/text/markup';
 import type { PictureCamera } from '../scene/projection';
@@ -7,9 +8,9 @@ export type Wall = 'neva' | 'bridge' | 'palace' | 'spas' | 'nevsky' | 'yard';
 export type PixelBox = readonly [x0: number, y0: number, x1: number, y1: number];
 
 export interface WallCameras extends Record<Wall, PictureCamera> {
-  /** The ship and the river tram are pictures of their own, seen through these parts of the river's. */
+  /** The ship and the river tram have pictures of their own, which show these parts of the river's picture. */
   neva: PictureCamera & { ship: PixelBox; tram: PixelBox };
-  /** The two moving leaves are pictures of their own; these are their places in the bridge's. */
+  /** The two moving leaves of the bridge have pictures of their own; these are their places in the bridge's picture. */
   bridge: PictureCamera & { leaves: { leaf1: PixelBox; leaf2: PixelBox } };
 }
 

@@ -1,6 +1,7 @@
 /**
- * What a bake hands to the drawn city and gets back. The drawn city stands in for a wallpaper whose pictures were refused,
- * and only then is it fetched: `drawn/city.ts` exports it as `drawnCity`. All is in layout pixels.
+ * The interface to the drawn city: what it is given and what it returns. The drawn city replaces a wallpaper whose
+ * pictures fail to load, and only then its code is loaded: `drawn/city.ts` exports it as `drawnCity`. Everything is in
+ * CSS pixels.
  */
 import type { Rgb } from '../scene/colours';
 import type { Pen } from '../stage/brush';
@@ -8,49 +9,57 @@ import type { Wall } from './pictures';
 
 export type Sky = readonly [top: Rgb, middle: Rgb, horizon: Rgb];
 
-/** All that a bake of the drawn city reads. */
+/** All the data from which the drawn city is painted. */
 export interface Setting {
   wall: Wall;
   width: number;
   height: number;
-  /** The river's line in whole pixels, and the higher one of the view with the bridge. */
+  /** The height of the river's line in whole pixels, and of the higher one in the view with the bridge. */
   lines: { river: number; bridge: number };
-  /** A wallpaper's small picture on the themes page. */
+  /** Whether it is a small picture on the themes page. */
   small: boolean;
   sky: Sky;
-  /** The evening light from 0 to 1, the sun's altitude in degrees, and whether the night is a white one. */
+  /** The evening light from 0 to 1, the sun's altitude in degrees, and whether it is a white night. */
   lit: number;
   alt: number;
   white: boolean;
   weather: Readonly<Record<'cloud' | 'dark', number>>;
-  /** The bake has asked for the spray font, and comes again when it is there. */
+  /** Whether graffiti are shown. If their font isn't loaded yet, the scene is painted again once it is. */
   graffiti: boolean;
 }
 
-/** A point of the skyline at x `u` and height `v` lies at (x0 + u·k, horizon − v·k). */
+/** The position of the skyline: a point at x `u` and height `v` is at (x0 + u·k, horizon − v·k) in the window. */
 export interface Panorama {
   horizon: number;
   k: number;
   x0: number;
 }
 
-/** Where the drawn view has put what the moving things need. */
+/** The places in the drawn city that moving things need. */
 export interface DrawnView extends Panorama {
-  /** The deck's underside, the middle of the opening, a leaf's length and the deck's thickness. */
+  /**
+   * The bridge: the height of its underside, the x of its middle, the length of a leaf, and the thickness of the road.
+   */
   bridge?: { y: number; c: number; gap: number; deck: number };
   /** The x of each lamp post on the bridge. */
   posts?: readonly number[];
-  /** The back wall: its middle, top, foot, left and right edge. */
+  /** The courtyard's back wall: its middle, top, foot, left and right edge. */
   yard?: { vx: number; top: number; ground: number; bl: number; br: number };
-  /** The avenue's vanishing point. */
+  /** The vanishing point of the avenue. */
   road?: { vx: number; hy: number };
 }
 
 export interface DrawnCity {
-  /** Paints all that stands still, from the sky to the ground. The veil of the light look, water and life come after. */
+  /**
+   * Paints everything that stands still, from the sky to the ground. The haze of light mode, water and moving things
+   * are added later.
+   */
   drawView(pen: Pen, setting: Setting): DrawnView;
-  /** The bridge's two leaves, raised by `up` from 0 to 1, at `t` seconds; nothing in a view without a bridge. */
+  /**
+   * Draws the bridge's two leaves, raised by `up` from 0 to 1. `t` is in seconds. Does nothing in a view without a
+   * bridge.
+   */
   drawSpans(pen: Pen, view: DrawnView, sky: Sky, up: number, t: number): void;
-  /** For the splash: the spires' glow and the skyline in the lights of a white night, without sky or river. */
+  /** For the splash screen: paints the skyline with its lights in a white night, without sky or river. */
   drawFarBank(pen: Pen, panorama: Panorama, sky: Sky): void;
 }

@@ -1,4 +1,4 @@
-/** The sky's colours by the sun's altitude. */
+/** The sky's colours, which depend on the sun's altitude. */
 import { clamp } from '../../foundation/helpers';
 import { mix, type Rgb } from '../scene/colours';
 import type { Sky } from './seam';
@@ -19,13 +19,13 @@ const SKY: readonly Keyframe[] = [
 ];
 const WHITE_NIGHT_FLOOR = -7.5;
 
-/** How dark greys and clouds are, from 0 to 1. */
+/** How dark clouds and grey tones are, from 0 to 1. */
 export const nightAt = (alt: number): number => clamp((4 - alt) / 14, 0, 1);
 
 export const gloomOf = ({ cloud, dark }: Record<'cloud' | 'dark', number>): number =>
   clamp(cloud * (0.35 + 0.65 * dark), 0, 1);
 
-/** Gloom greys it from the horizon up. */
+/** Returns the sky's colours. Dark weather (`gloom`) makes them grey, most of all at the horizon. */
 export function skyAt(sunAlt: number, white: boolean, gloom: number): Sky {
   const alt = white ? Math.max(sunAlt, WHITE_NIGHT_FLOOR) : sunAlt;
   const low = SKY.findLast(([at]) => at <= alt) ?? DEEP_NIGHT;

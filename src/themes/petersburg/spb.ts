@@ -1,4 +1,7 @@
-/** Petersburg: six views of the city under its real sun, in the weather of the portfolio's day. */
+/**
+ * The Petersburg theme: six views of the city with the sun's real position there, in the weather of the portfolio's
+ * day.
+ */
 import { QZ } from '../../foundation/qz';
 import { type Mood, sample } from '../mood/moods';
 import { wantsHd } from '../scene/hd';
@@ -32,11 +35,11 @@ const TAG_COLORS: Record<Mood, string> = {
 
 const defaults = { wall: 'neva', time: 'auto', mood: true, graffiti: true, perTab: true };
 
-/** A special build may keep the painted ground instead of the living city. */
+/** Whether this build of the app shows only the painted backdrop instead of the animated city. */
 const groundOnly = Boolean((globalThis as { QZ_NO_CITY?: unknown }).QZ_NO_CITY);
 
 let view = 'overview';
-/** A moment that stands in for now. */
+/** A moment that replaces the current time, in tests. */
 let clock: number | undefined;
 
 const outlook: Outlook = {
@@ -86,7 +89,10 @@ const { face, tell, painter } = createTheme<typeof defaults, PetersburgPainter>(
   }),
 });
 
-/** Twice the size asked for. It is empty at first, and painted in place. */
+/**
+ * Returns a small picture of a wallpaper, as a canvas with twice the given size. It is empty at first and painted a
+ * moment later.
+ */
 function thumbWall(id: string, width: number, height: number): HTMLCanvasElement {
   const canvas = Object.assign(document.createElement('canvas'), { width: 2 * width, height: 2 * height });
   const { graffiti, sens } = face.cfg();
@@ -116,10 +122,13 @@ export const spb = {
   sun,
   bridgeUp,
   thumbWall,
+  /** Whether the large copies of the pictures are used. */
   hd3: wantsHd,
   wall: outlook.wall,
   state: () => ({ ...face.state(), wall: outlook.wall(), time: outlook.time() }),
+  /** The graffito with the market's mood, which stands beside the portfolio's total. */
   tag: (): string | null => (face.active() && face.cfg().graffiti ? TAGS[face.tagMode()] : null),
+  /** Called when another page is shown, which may have another wallpaper. */
   onView(id: string): void {
     if (id === view) return;
     view = id;
@@ -129,13 +138,16 @@ export const spb = {
     if (face.active()) darkenSplash(host);
     face.splash(host);
   },
+  /** Shows the city at another moment, for tests; without one the clock counts again. */
   setClock(ms?: number | null): void {
     clock = ms || undefined;
     tell((city) => city.hurry());
   },
+  /** These three start a gull, fireworks and the noon gun, for tests. */
   gull: (): void => tell((city) => city.gull()),
   burst: (): void => tell((city) => city.burst()),
   cannon: (): void => tell((city) => city.cannon()),
+  /** Whether the city's pictures are loaded. */
   ready3d: (): boolean => painter()?.ready() ?? false,
   carsDebug: () => painter()?.avenue() ?? [],
   yardCarsDebug: () => painter()?.street() ?? [],

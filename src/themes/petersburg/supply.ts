@@ -1,4 +1,4 @@
-/** Where a scene's city comes from: its pictures, or, when one of them is refused, the drawn city. */
+/** Decides how a scene's city is painted: from pictures or, if one of them fails to load, as the drawn city. */
 import { type Album, createAlbum, type Pictures } from '../scene/album';
 import type { Order } from './order';
 import { SPB3D_HD } from './pictures';
@@ -13,10 +13,10 @@ let drawn: DrawnCity | null = null;
 
 export const drawnCity = (): DrawnCity | null => drawn;
 
-/** The leaves never blend two lights. */
+/** The light of the bridge's leaves. Unlike the city, they are never mixed from two pictures. */
 export const leafLight = ({ lit, variant }: Light): string => (lit > 0.5 ? 'night' : variant);
 
-/** The pictures of one thing that lie over each other in this light, and how opaque each is. */
+/** The pictures that are laid over one another in this light, with the opacity of each. */
 export function inLight(name: string, { lit, variant }: Omit<Light, 'wall'>): [picture: string, alpha: number][] {
   const night: [string, number] = [`${name}-night`, lit < 0.98 ? lit : 1];
   return [...(lit < 0.98 ? [[`${name}-${variant}`, 1] as [string, number]] : []), ...(lit > 0.02 ? [night] : [])];
@@ -30,14 +30,14 @@ export function needs(light: Light): string[] {
   ];
 }
 
-/** "none" while it is on its way. */
+/** Returns "none" while both are still being loaded. */
 export function sourceOf(from: Pictures, names: readonly string[]): 'pictures' | 'drawing' | 'none' {
   const standing = from.standing(names);
   if (standing === 'ready') return 'pictures';
   return standing === 'failed' && drawn ? 'drawing' : 'none';
 }
 
-/** The source has come, or never will. */
+/** Resolves when the pictures or the drawn city are loaded, or both have failed. */
 export async function supplied(from: Album, names: readonly string[]): Promise<void> {
   await from.settled(names);
   if (from.standing(names) !== 'failed') return;
@@ -48,7 +48,7 @@ export async function supplied(from: Album, names: readonly string[]): Promise<v
   }
 }
 
-/** Every wallpaper's pictures for this light, one at a time, for as long as they are `wanted`. */
+/** Loads the pictures of every wallpaper for this light, one after another, while `wanted` returns true. */
 export async function preload(light: Light, wanted: () => boolean): Promise<void> {
   const names = WALLS.flatMap(([wall]) => needs({ ...light, wall }));
   const next = names.find((name) => !album.asked(name));

@@ -1,4 +1,4 @@
-/** A wallpaper's small picture for the themes page, as it would look now. */
+/** Paints the small picture of a wallpaper for the themes page, as it would look now. */
 import { createAlbum } from '../scene/album';
 import { bake, createTrays, emptyTrays } from './bake';
 import type { Levels } from './levels';
@@ -9,10 +9,10 @@ import { lay } from './scene';
 import { needs, supplied } from './supply';
 import { bridgeUp, type CityTime } from './time';
 
-/** Six large copies would take a second to decode, for buttons. */
+/** The small copies of the pictures are used, because decoding six large ones would take a second. */
 const album = createAlbum('img/spb3d', () => false);
 
-/** Shows its sky and river at once, and its city when that has come. */
+/** Shows the sky and the river at once, and the city when its pictures are loaded. */
 export async function paintThumbnail(
   canvas: HTMLCanvasElement,
   given: Pick<Order, 'wall' | 'graffiti' | 'light'>,

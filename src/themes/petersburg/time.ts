@@ -1,4 +1,4 @@
-/** The sun and the clock over the city, wherever the device is. */
+/** The sun's position and the time in Petersburg, independent of where the device is. */
 import { clamp } from '../../foundation/helpers';
 import { TIMES as USUAL_TIMES } from '../sky/daytime';
 
@@ -8,9 +8,9 @@ export interface CityTime {
   /** The sun's altitude in degrees. */
   alt: number;
   white: boolean;
-  /** The hour by a sundial: 12 when the sun stands highest. */
+  /** The solar time in hours: 12 when the sun is highest. */
   solar: number;
-  /** The city's calendar and clock; the month from 1. */
+  /** The date and time in Petersburg. January is month 1. */
   month: number;
   day: number;
   h: number;
@@ -21,7 +21,7 @@ const LAT = 59.94;
 const LON = 30.31;
 const HOUR_MS = 3_600_000;
 const AHEAD_OF_UTC_MS = 3 * HOUR_MS;
-/** A night is white when the sun sinks no deeper: from late May to the middle of July. */
+/** A night is white when the sun never goes lower than this: from late May to the middle of July. */
 const DEEPEST = -9;
 
 const NOON_2000 = Date.UTC(2000, 0, 1, 12);
@@ -38,7 +38,7 @@ const FIXED = new Map([
   ['white', { alt: -6.5, white: true, solar: 0.5 }],
 ]);
 
-/** By the almanac's short formulas: the sun's longitude on the ecliptic gives its declination and the sundial's lead. */
+/** Computes the sun's position with the short formulas of astronomical almanacs. */
 export function sun(ms: number): CityTime {
   const days = (ms - NOON_2000) / (24 * HOUR_MS);
   const [mean, anomaly] = [280.459 + 0.985_647_36 * days, 357.529 + 0.985_600_28 * days];
@@ -61,18 +61,18 @@ export function sun(ms: number): CityTime {
   };
 }
 
-/** A fixed time of day changes the light only: the gun and the bridge keep to the clock. */
+/** If the user has fixed a time of day, it changes only the light; the gun and the bridge follow the real clock. */
 export const timeInfo = (ms: number, setting: string): CityTime => ({ ...sun(ms), ...FIXED.get(setting) });
 
-/** How far windows and lamps are lit, from 0 to 1. */
+/** How strongly windows and lamps are lit, from 0 to 1. */
 export function eveningLight({ alt, white }: Pick<CityTime, 'alt' | 'white'>): number {
   return clamp((2 - alt) / 8, 0, 1) * (white ? 0.55 : 1);
 }
 
-/** 27 May is 527. */
+/** The date as a number: 527 is 27 May. */
 export const dateOf = ({ month, day }: CityTime): number => month * 100 + day;
 
-/** In the season of navigation the Palace Bridge is raised from 01:10 to 02:50 and from 03:10 to 04:55. */
+/** Whether the Palace Bridge is raised. From spring to autumn it is, from 01:10 to 02:50 and from 03:10 to 04:55. */
 export function bridgeUp(time: CityTime): 0 | 1 {
   const date = dateOf(time);
   const minute = time.h * 60 + time.m;

@@ -1,4 +1,7 @@
-/** The scene on screen: baked again when its order changes, kept while new pictures load, and faded into the next. */
+/**
+ * The scene that is shown: painted again when its data changes, kept while new pictures load, and faded into the next
+ * one.
+ */
 import { i18n } from '../../foundation/i18n';
 import { createOven } from '../scene/oven';
 import { createPrints } from '../scene/prints';
@@ -13,7 +16,7 @@ import { album, needs, sourceOf, supplied } from './supply';
 export const SHARPEST = 1.5;
 const FADE_MS = 450;
 
-/** What a person would see as a cut, if it changed at once. */
+/** What would look like a sudden cut if it changed at once; such a change is faded. */
 const looksOf = ({ wall, variant, pictured, drawn }: Scene): string => [wall, variant, !pictured, !drawn].join();
 const sameSize = (a: Order, b: Order): boolean => a.width === b.width && a.height === b.height;
 
@@ -24,7 +27,7 @@ export function createWallpaper(stage: Stage, screen: Surface) {
   const before = createSurface(0, 0, SHARPEST);
   let scene: Scene | null = null;
   let fadeBegan: number | null = null;
-  /** The language whose letters of the spray font are there. */
+  /** The language for which the font of the graffiti is loaded. */
   let sprayed = '';
 
   function refresh(): void {
@@ -54,10 +57,10 @@ export function createWallpaper(stage: Stage, screen: Surface) {
     fadeBegan = now;
   }
 
-  /** In every frame. Answers whether the scene may have changed. */
+  /** Called in every frame. Returns whether the scene may have changed. */
   function check(order: Order, now: number): boolean {
     prints.hold(needs(order));
-    // It takes a moment only: better another tab's city than a bare sky between the two.
+    // Decoding takes only a moment. The previous tab's city is kept until then, rather than showing an empty sky.
     if (decoding(order) && scene && sameSize(scene, order)) return false;
     const source = sourceOf(prints, needs(order));
     const key = [JSON.stringify(order), source, ...(order.graffiti ? [i18n.wording, sprayed] : [])].join('|');

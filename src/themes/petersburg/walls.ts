@@ -1,4 +1,4 @@
-/** The six wallpapers, and which page shows which. Names are phrases to translate. */
+/** The six wallpapers, and which page shows which one. Names are phrases to translate. */
 import type { Wall } from './pictures';
 
 export const WALLS: readonly (readonly [id: Wall, name: string])[] = [
@@ -28,13 +28,13 @@ export const TAB_WALLS: Readonly<Record<string, Wall>> = {
 
 const BY_VIEW = new Map(Object.entries(TAB_WALLS));
 
-/** A stored name may be any text. */
+/** Returns a valid wallpaper for a stored name, which may be any text. */
 export const knownWall = (name: string): Wall => WALLS.find(([id]) => id === name)?.[0] ?? 'neva';
 
 export function wallOf(view: string, { wall, perTab }: { wall: string; perTab: boolean }): Wall {
   return (perTab ? BY_VIEW.get(view) : undefined) ?? knownWall(wall);
 }
 
-/** Ships sail here, the torches burn, and the noon gun is in sight. */
+/** Whether the view is one of the river, with ships, burning torches and the noon gun. */
 export const onTheNeva = (wall: Wall): boolean => wall === 'neva' || wall === 'bridge';
 export const hasWater = (wall: Wall): boolean => onTheNeva(wall) || wall === 'spas';

@@ -1,6 +1,6 @@
 /**
- * A scene's pictures, each fetched once in the page's life. They stay image elements: the browser drops their decoded
- * pixels when it needs the room, which it can't do for a bitmap or a canvas.
+ * The pictures of a scene, each loaded only once. They stay `<img>` elements, because the browser can free the decoded
+ * pixels of these when memory is short, but not those of bitmaps and canvases.
  */
 import type { DrawableImage } from '../../foundation/pictures/decode-image';
 import { wantsHd } from './hd';
@@ -9,19 +9,23 @@ export type { DrawableImage };
 
 export type Standing = 'ready' | 'loading' | 'failed';
 
-/** What a bake draws from. */
+/** Pictures by name, from which a scene is painted. */
 export interface Pictures {
-  /** Null until it can be drawn. */
+  /** Returns null until the picture is loaded. */
   get(name: string): DrawableImage | null;
-  /** Of all together: "failed" as soon as one has. */
+  /** The state of all these pictures together: "failed" as soon as one has failed. */
   standing(names: readonly string[]): Standing;
 }
 
 export interface Album extends Pictures {
-  /** It may be kept. Like `standing` and `settled`, the first call fetches it. */
+  /**
+   * Returns the picture, which may be kept. The first call for a name loads it, as it does with `standing` and
+   * `settled`.
+   */
   get(name: string): HTMLImageElement | null;
-  /** Each of them has come or failed. */
+  /** Resolves when each of the pictures has loaded or failed. */
   settled(names: readonly string[]): Promise<void>;
+  /** Whether the picture was requested before. */
   asked(name: string): boolean;
 }
 
@@ -51,7 +55,10 @@ function fetchFirst(paths: string[]): Entry {
   return entry;
 }
 
-/** `folder` is "img/spb3d". A picture with a large copy is looked for in "hd/" first, where the window wants it. */
+/**
+ * `folder` is for example "img/spb3d". For a wide window a large copy in its folder "hd/" is tried first, if `hasHd`
+ * says that there is one.
+ */
 export function createAlbum(folder: string, hasHd: (name: string) => boolean = () => true): Album {
   const entries = new Map<string, Entry>();
 

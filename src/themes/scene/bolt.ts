@@ -1,28 +1,28 @@
-/** A scene's lightning. The seed fixes its shape, so it stands still for as long as it shines. */
+/** Draws a flash of lightning. Its form depends only on the seed, so it doesn't change while it is visible. */
 import { line, type Pen, rgba, shining } from '../stage/brush';
 import { seeded } from './seeded';
 
 export interface BoltKind {
-  /** In pixels: how far a step of the trunk swings, and a step of a branch reaches aside. */
+  /** In pixels: how far the main line swings at each step, and how far a branch reaches sideways. */
   swing: number;
   reach: number;
   /** Added to the seed for the branches. */
   branchSeed: number;
-  /** The halo's opacity at full flash, and the core's width. */
+  /** The opacity of the glow at full brightness, and the width of the bright line. */
   halo: number;
   core: number;
 }
 
 export interface Strike {
   seed: number;
-  /** Of the window, and where the bolt ends. */
+  /** The width of the window, and the height at which the lightning ends. */
   width: number;
   end: number;
   flash: number;
 }
 
 const STEPS = 9;
-/** The trunk's point at which each branch leaves, and its side. */
+/** At which point of the main line each branch begins, and on which side. */
 const BRANCHES = new Map([
   [3, -1],
   [5, 1],

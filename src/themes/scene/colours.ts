@@ -1,10 +1,10 @@
-/** Colours as numbers, for scenes that mix theirs from the light of the hour. */
+/** Colours as numbers, for scenes that mix their colours from the light of the hour. */
 
 export type Rgb = readonly [red: number, green: number, blue: number];
 
 export const lerp = (from: number, to: number, share: number): number => from + (to - from) * share;
 
-/** Of "#rrggbb". */
+/** Reads a colour written as "#rrggbb". */
 export function hex(text: string): Rgb {
   const value = Number.parseInt(text.slice(1), 16);
   return [value >> 16, (value >> 8) & 255, value & 255];
@@ -12,16 +12,16 @@ export function hex(text: string): Rgb {
 
 const channelsOf = (colour: Rgb | string): Rgb => (typeof colour === 'string' ? hex(colour) : colour);
 
-/** Either colour may be written as "#rrggbb". */
+/** Mixes two colours; each may also be written as "#rrggbb". */
 export function mix(from: Rgb | string, to: Rgb | string, share: number): Rgb {
   const [a, b] = [channelsOf(from), channelsOf(to)];
   return [lerp(a[0], b[0], share), lerp(a[1], b[1], share), lerp(a[2], b[2], share)];
 }
 
-/** As a pen takes it. */
+/** Writes a colour in the form that a canvas accepts. */
 export const rgb = (colour: Rgb, alpha = 1): string => `rgba(${colour.map(Math.round).join(', ')}, ${alpha})`;
 
-/** From `top` down to `bottom`; a stop is its place and a colour as a pen takes it. */
+/** A gradient from `top` down to `bottom`. */
 export function downward(
   pen: CanvasRenderingContext2D,
   top: number,

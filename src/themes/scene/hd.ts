@@ -2,5 +2,8 @@ import { native } from '../../foundation/native';
 
 const WIDE = 980;
 
-/** The large copies of a scene's pictures are for wide windows, and never for a phone's memory. */
+/**
+ * Whether to load the large copies of a scene's pictures: in wide windows, but never in the Android app, whose memory
+ * is small.
+ */
 export const wantsHd = (): boolean => innerWidth >= WIDE && (!native.available || native.desktop);

@@ -1,16 +1,22 @@
-/** Where the overview's first card ends, on which a scene stands its horizon. */
+/** Finds the lower edge of the overview's first card, on which a scene places its horizon. */
 
-/** The page writes `--horizon` this far above the card's lower edge. */
+/** The page sets `--horizon` to this many pixels above the card's lower edge. */
 const ABOVE_EDGE = 18;
 const HIGHEST = 80;
 
 export interface Hero {
-  /** The card's lower edge with the view at its top; the last that made sense, and null before the first. */
+  /**
+   * The y of the card's lower edge when the page is scrolled to its top. The last plausible value counts; null before
+   * the first.
+   */
   bottom(): number | null;
   stop(): void;
 }
 
-/** `moved` hears of every change, so that a sleeping scene follows. Nothing is measured here: the page has done that. */
+/**
+ * Watches the value that the page itself has measured. `moved` is called for every change, so that a scene that is
+ * standing still is drawn again.
+ */
 export function followHero(moved: () => void): Hero {
   const root = document.documentElement;
   let bottom: number | null = null;

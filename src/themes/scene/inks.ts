@@ -1,21 +1,24 @@
-/** The open text takes its ink from the sky behind it, not from the look: a night in the light look needs pale letters. */
+/**
+ * Chooses the colours of text that stands directly on the backdrop. They depend on the sky behind the text and not on
+ * the page's light or dark mode: in light mode a night sky still needs light text.
+ */
 import { mix, type Rgb } from './colours';
 
 export type Look = 'dark' | 'light';
 
-/** A look's inks, and the colour of the scrim that it lays behind them. */
+/** The text colours of one mode, and the colour of the haze that it puts behind text. */
 export type Inks = Readonly<Record<'text' | 'text2' | 'pos-text' | 'neg-text' | 'scrim', Rgb>>;
 
-/** For the header and for the total with its line. */
+/** The two places with such text: the page's header, and the portfolio's total with the line below it. */
 export interface Patches<Each> {
   head: Each;
   total: Each;
 }
 
-/** A little over 4.5, for what drifts by between two readings. */
+/** The wanted contrast. It is a little above the required 4.5, because clouds move between two measurements. */
 const CONTRAST = 4.8;
 const STEPS = 25;
-/** The look's own inks stay while their scrim shows so little more. */
+/** The mode's own text colours are kept if their haze would be at most this much more opaque. */
 const LOYALTY = 0.05;
 const DEEPER = 0.3;
 
@@ -29,10 +32,13 @@ export function luminance(red: number, green: number, blue: number): number {
   return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue);
 }
 
-/** As the eye judges it, from 0 to 1. */
+/** The perceived lightness, from 0 to 1. */
 const lightness = (colour: Rgb): number => Math.sqrt(luminance(...colour));
 
-/** The light look's coloured inks are made for paper. On a sky they would need a haze that leaves no blue in it. */
+/**
+ * The green and red of light mode are made for white panes. On a sky they are too pale, so they are darkened here
+ * instead of adding much haze.
+ */
 export function deepened(inks: Inks): Inks {
   const deep = (name: keyof Inks): Rgb => mix(inks[name], [0, 0, 0], DEEPER);
   return { ...inks, text2: deep('text2'), 'pos-text': deep('pos-text'), 'neg-text': deep('neg-text') };
@@ -48,7 +54,10 @@ function weakestScrim(look: Look, scrim: Rgb, inks: readonly Rgb[], behind: read
   return step / STEPS;
 }
 
-/** `behind`: the lightest and darkest colours under each patch. Answers whose inks to take, and their scrim's opacity. */
+/**
+ * Chooses the text colours of light or dark mode, and the opacity of the haze behind the text. `behind` holds the
+ * lightest and darkest colours behind each text.
+ */
 export function chooseInks(
   looks: Readonly<Record<Look, Inks>>,
   behind: Patches<readonly Rgb[]>,
@@ -60,7 +69,7 @@ export function chooseInks(
     const head = weakestScrim(look, scrim, [text, text2], behind.head);
     return { look, haze: Math.max(head, weakestScrim(look, scrim, [text, text2, gain, loss], behind.total)) };
   }
-  // A pale haze on a day sky is hardly seen, where a dark one of the same strength would be a stain.
+  // Light haze on a bright sky is hardly visible, while dark haze of the same opacity would look like a stain.
   function stain({ look, haze }: ReturnType<typeof inInksOf>): number {
     const ground = [...behind.head, ...behind.total].map(lightness);
     const mean = ground.reduce((sum, each) => sum + each, 0) / (ground.length || 1);

@@ -1,13 +1,16 @@
-/** A scene's splash is a night: it has the dark look's inks in either look, no painted ground, and no bar. */
+/**
+ * Splash screens that show a night scene. They use the colours of dark mode in both modes, and have no backdrop and no
+ * progress bar.
+ */
 import { createSurface, type Surface } from '../stage/surfaces';
 import './night-splash.css';
 
-/** A theme's face calls it at once, so that the words don't change colour when the painter comes. */
+/** Called at once, before the painter is loaded, so that the text doesn't change its colour later. */
 export function darkenSplash(host: HTMLElement): void {
   Object.assign(host.dataset, { skin: document.documentElement.dataset['skin'], theme: 'dark' });
 }
 
-/** Puts a surface of the window's size behind the splash's words. */
+/** Adds a canvas of the window's size behind the splash screen's text. */
 export function nightSplash(host: HTMLElement, className: string): Surface {
   darkenSplash(host);
   const surface = createSurface(innerWidth, innerHeight, 2);

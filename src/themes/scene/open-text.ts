@@ -1,26 +1,32 @@
-/** Reads what a scene shows behind the header and the total, and tells the style sheets which inks and scrims they take. */
+/**
+ * Measures what a scene shows behind the header and the portfolio's total, and sets the text colours and the haze that
+ * make both readable.
+ */
 import type { Pen } from '../stage/brush';
 import type { Stage } from '../stage/painter';
 import { hex, rgb, type Rgb } from './colours';
 import { chooseInks, deepened, type Inks, type Look, luminance, type Patches } from './inks';
 import './scene.css';
 
-/** Paints one way in which the scene may look, in layout pixels: under a clear sky, say, and with a cloud passing. */
+/** Paints the scene in one of its possible states, for example with a clear sky or with a cloud passing. */
 export type View = (pen: Pen) => void;
 
 type Box = readonly [left: number, top: number, right: number, bottom: number];
 
-/** Every second pixel is looked at, in cells of so many; of each the two lightest and darkest don't count, being stars. */
+/**
+ * Every second pixel is read, in cells of 16 pixels. The two lightest and two darkest of each cell are ignored, because
+ * they may be stars.
+ */
 const SCALE = 0.5;
 const CELL = 16;
 const SPECKS = 2;
-/** A line's end is rounded up to this, so that a tick in the total causes no new reading. */
+/** The end of a line is rounded up to this many pixels, so that a new price in the total causes no new measurement. */
 const GRID = 32;
-/** What stands open in the first card: the total and, where the market has its tiles beside it, the return. */
+/** Text of the first card that stands directly on the backdrop: the total and, in the wide layout, the return. */
 export const FIGURES = '#kpi-total :is(#kpi-total-in, #kpi-ret-in)';
 const INKS = ['text', 'text2', 'pos-text', 'neg-text'] as const;
 
-/** The palettes answer to any element that names a skin and a look. */
+/** The colours of one mode, read from an element that gets the attributes of the theme and that mode. */
 function inksOf(look: Look): Inks {
   const [shield, probe] = [document.createElement('i'), document.createElement('i')];
   shield.style.cssText = 'display: none; --pos-text: initial; --neg-text: initial';
@@ -35,7 +41,7 @@ function inksOf(look: Look): Inks {
   return { ...inks, scrim: [red, green, blue] };
 }
 
-/** The boxes of the texts themselves, however wide their lines are. */
+/** The boxes of the texts themselves; the elements around them may be wider. */
 export function linesOf(selector: string, scrolled = 0): Box[] {
   const range = document.createRange();
   return [...document.querySelectorAll(selector)].flatMap((line): Box[] => {
@@ -46,7 +52,7 @@ export function linesOf(selector: string, scrolled = 0): Box[] {
   });
 }
 
-/** How far the text reaches: to the right, or down. */
+/** How far the texts reach to the right (2) or down (3). */
 function reachOf({ head, total }: Patches<Box[]>, side: 2 | 3): number {
   return Math.ceil(Math.max(1, ...[...head, ...total].map((box) => box[side])));
 }
@@ -55,7 +61,7 @@ function extremes({ data, width, height }: ImageData): Rgb[] {
   const colourAt = (at: number): Rgb => [data[at] ?? 0, data[at + 1] ?? 0, data[at + 2] ?? 0];
   const found: Rgb[] = [];
   for (let left = 0; left < width; left += CELL) {
-    // Light and place in one number, so that a plain sort of numbers orders the pixels.
+    // Brightness and position are combined in one number, so that sorting the numbers orders the pixels by brightness.
     const cell: number[] = [];
     for (let y = 0; y < height; y++) {
       for (let x = left; x < Math.min(width, left + CELL); x++) {
@@ -96,11 +102,14 @@ function sample(lines: Patches<Box[]>, views: readonly View[]): Patches<Rgb[]> {
 }
 
 export interface OpenText {
-  /** After a bake, and when the page may have changed. It reads again only for another `key`, or when the text has moved. */
+  /**
+   * Called after the scene was painted, and when the page may have changed. Measures again only if `key` is new or the
+   * text has moved.
+   */
   read(key: string, views: readonly View[]): void;
 }
 
-/** With `always`, that look's inks are taken under any sky, and only the haze is chosen. */
+/** With `always`, the text colours of that mode are used under any sky, and only the haze is chosen. */
 export function createOpenText(stage: Stage, always?: Look): OpenText {
   let looks: Record<Look, Inks> | undefined;
   let last = '';

@@ -1,11 +1,16 @@
-/** What stands still in a scene is baked once, and again only when its key changes: at most every second and a half. */
+/**
+ * Decides when the still parts of a scene are painted again: when their key changes, but at most every second and a
+ * half.
+ */
 
 export interface Oven {
-  /** In every frame, with a key that holds all that `bake` reads. Answers whether it baked. */
+  /**
+   * Called in every frame, with a key that contains everything that `bake` reads. Returns whether `bake` was called.
+   */
   check(now: number, key: string, bake: () => void): boolean;
-  /** The next change doesn't wait: the person has asked for it, or a picture has come. */
+  /** Lets the next change be painted at once, because the user caused it or a picture has loaded. */
   hurry(): void;
-  /** When a change that had to wait is due; a sleeping loop must wake then. */
+  /** The moment at which a delayed change is due; null if there is none. */
   dueAt(): number | null;
   key(): string;
 }

@@ -1,12 +1,12 @@
 /**
- * The pictures of one scene, decoded off the main thread. A bitmap's pixels stay until it is closed, so only those of
- * the scene on screen are held, and a bake draws them at once and keeps none.
+ * The pictures of one scene, decoded outside the main thread so that painting them doesn't block the page. The pixels
+ * of a bitmap stay in memory until it is closed, so only the pictures of the current scene are held.
  */
 import { decodeImageOffThread } from '../../foundation/pictures/decode-image';
 import type { Album, Pictures } from './album';
 
 export interface Prints extends Pictures {
-  /** These are wanted, and no others any more. A picture that isn't held counts as loading. */
+  /** Decodes these pictures and frees all others. A picture that isn't held counts as loading. */
   hold(names: readonly string[]): void;
   release(): void;
 }
@@ -16,7 +16,7 @@ interface Print {
   bitmap: ImageBitmap | null;
 }
 
-/** `arrived` hears when the last of the held pictures can be drawn or has failed. */
+/** `arrived` is called when all held pictures are decoded or have failed. */
 export function createPrints(album: Album, arrived: () => void): Prints {
   const held = new Map<string, Print>();
 

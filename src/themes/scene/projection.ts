@@ -1,21 +1,23 @@
-// The cameras through which the scenes' pictures were made. The scripts in art/ use this same file, so whatever the
-// app draws over a picture stands in the picture's own perspective.
+// Perspective projection with the cameras of the scenes' pictures. The scripts in art/ that make the pictures use this
+// same file, so what the app draws over a picture matches its perspective.
 
-/** Metres: x to the right, y up, the viewer looking toward −z. */
+/** In metres: x to the right, y up. The camera looks toward −z. */
 export type Point = readonly [x: number, y: number, z: number];
 
+/** The camera with which a picture was made. */
 export interface PictureCamera {
   eye: Point;
-  /** The point that it looks at. */
+  /** The point at which the camera looks. */
   tgt: Point;
-  /** The picture's extent around the view axis in tangent units; y grows downward. */
+  /** The picture's edges as tangents of the angle from the viewing direction; y grows downward. */
   view: readonly [left: number, top: number, right: number, bottom: number];
-  /** The focal length and the size, in the picture's pixels. */
+  /** The focal length and the picture's size, in pixels. */
   f: number;
   w: number;
   h: number;
 }
 
+/** A camera's position and its axes. */
 export interface Basis {
   eye: Point;
   forward: Point;
@@ -23,7 +25,7 @@ export interface Basis {
   up: Point;
 }
 
-/** Nearer points, and those behind the eye, are projected as if they stood this far ahead. */
+/** Points nearer than this, or behind the camera, are projected as if they were this far away. */
 const NEAREST = 0.5;
 
 function unit([x, y, z]: Point): Point {
@@ -35,7 +37,7 @@ function along(axis: Point, eye: Point, point: Point): number {
   return (point[0] - eye[0]) * axis[0] + (point[1] - eye[1]) * axis[1] + (point[2] - eye[2]) * axis[2];
 }
 
-/** The camera's axes; it never leans sideways. */
+/** Returns the camera's axes. The camera never leans sideways. */
 export function basisOf({ eye, tgt }: Pick<PictureCamera, 'eye' | 'tgt'>): Basis {
   const forward = unit([tgt[0] - eye[0], tgt[1] - eye[1], tgt[2] - eye[2]]);
   const right = unit([-forward[2], 0, forward[0]]);
@@ -43,18 +45,18 @@ export function basisOf({ eye, tgt }: Pick<PictureCamera, 'eye' | 'tgt'>): Basis
   return { eye, forward, right, up };
 }
 
-/** Metres along the view axis; negative behind the eye. */
+/** The distance along the viewing direction in metres; negative behind the camera. */
 export function depthOf({ eye, forward }: Basis, point: Point): number {
   return along(forward, eye, point);
 }
 
-/** Where a point lies from the view axis, in tangent units, and the depth that it was divided by. */
+/** The tangents of the angles at which a point is seen, and the depth that was used for them. */
 export function tangentOf(basis: Basis, point: Point): [tx: number, ty: number, depth: number] {
   const depth = Math.max(NEAREST, depthOf(basis, point));
   return [along(basis.right, basis.eye, point) / depth, -along(basis.up, basis.eye, point) / depth, depth];
 }
 
-/** A point's place in the camera's own picture, and the pixels that a metre takes there. */
+/** A point's place in the camera's own picture, and how many pixels a metre takes there. */
 export function pixelOf(camera: PictureCamera, point: Point): [x: number, y: number, perMetre: number] {
   const [tx, ty, depth] = tangentOf(basisOf(camera), point);
   return [(tx - camera.view[0]) * camera.f, (ty - camera.view[1]) * camera.f, camera.f / depth];

@@ -1,6 +1,9 @@
 import type { Random } from '../stage/chance';
 
-/** The same seed gives the same draws, so stars, windows and crowds stay where they were when a scene is baked again. */
+/**
+ * Creates a generator of random numbers. The same seed gives the same numbers, so stars, windows and crowds keep their
+ * places when a scene is painted again.
+ */
 export function seeded(seed: number): Random {
   let state = seed >>> 0 || 1;
   return () => {

@@ -1,8 +1,8 @@
-/** Fireworks: rings of sparks that slow down, fall and go out. How a spark looks is its scene's business. */
+/** Fireworks: rings of sparks that slow down, fall and go out. Each scene draws the sparks in its own way. */
 import { between, type Random, type Range, TURN } from '../stage/chance';
 import type { Rgb } from './colours';
 
-/** The smoke is what a spark leaves in a day's sky. */
+/** `smoke` is the colour of the trail that a spark leaves in a bright sky. */
 export type Colours = readonly [base: Rgb, light: Rgb, smoke?: Rgb];
 
 export interface Spark {
@@ -14,16 +14,16 @@ export interface Spark {
   life: number;
   age: number;
   colours: Colours;
-  /** Its place in the ring. */
+  /** The number of the spark in its ring. */
   index: number;
 }
 
 export interface Fireworks {
-  /** Sparks in a ring, and the most that live: the oldest go first. */
+  /** The sparks in a ring, and the most at a time: when there are more, the oldest disappear. */
   count: number;
   most: number;
   speed: Range;
-  /** In pixels a second, each second. */
+  /** In pixels per second, each second. */
   gravity: number;
 }
 
@@ -39,7 +39,7 @@ export function burst(sparks: Spark[], kind: Fireworks, random: Random, x: numbe
   sparks.splice(0, sparks.length - kind.most);
 }
 
-/** Answers those that still burn. */
+/** Moves the sparks and returns those that still burn. */
 export function stepSparks(sparks: Spark[], { gravity }: Fireworks, dt: number): Spark[] {
   for (const spark of sparks) {
     spark.age += dt;

@@ -1,4 +1,4 @@
-/** One surface for both seasons; a touch anywhere is a gust. */
+/** Draws the themes spring and summer on one canvas. A touch anywhere starts a gust of wind. */
 import { measure, PHONE, type Place } from '../sky/outlines';
 import type { Painter, Stage } from '../stage/painter';
 import { type Air, stepGust } from './particles';
@@ -7,7 +7,10 @@ import { spring, summer } from './scenes';
 const MEASURE_MS = 1000;
 const OVER_THE_SEA = 46;
 
-/** Low over the sea, above its light on the water; on a phone in the middle, clear of the panes' corner. */
+/**
+ * The sun's place: low over the sea, above its light on the water. On a phone it is in the middle, where no pane covers
+ * it.
+ */
 function placeOfSun(): Place {
   const { width, horizon, motif } = measure();
   return { x: width < PHONE ? 0.5 * width : motif, y: horizon - OVER_THE_SEA };
@@ -23,7 +26,7 @@ export function paint(stage: Stage, isSummer: () => boolean): Painter {
     const { x, y } = placeOfSun();
     return x !== air.sun.x || y !== air.sun.y;
   }
-  // The page writes there where it meets the place, also after a still picture was drawn.
+  // The page writes the position of the horizon there. It can change after a still picture was drawn.
   const horizon = new MutationObserver(() => stage.reduced && sunMoves() && stage.kick());
   horizon.observe(document.documentElement, { attributeFilter: ['style'] });
 

@@ -3,7 +3,7 @@ import { type Air, newPetal, stepGust, stepPetal } from './particles';
 
 const air = (gust: Air['gust']): Air => ({ width: 800, height: 600, gust, random: () => 0.5, sun: { x: 0, y: 0 } });
 
-/** How far a gust at (400, 300) moves a petal beside where the wind alone would take it. */
+/** How far a gust at (400, 300) moves a petal from where it would be without the gust. */
 function blown(x: number): [number, number] {
   const calm = { ...newPetal(air(null), 'anywhere'), x, y: 300 };
   const pushed = { ...calm };

@@ -1,4 +1,4 @@
-/** Petals that fall and motes that rise: plain data, moved with a given source of chance. */
+/** Falling petals and rising specks of light: plain data, moved with the given random numbers. */
 import { clamp } from '../../foundation/helpers';
 import type { Place } from '../sky/outlines';
 import { between, type Random, TURN } from '../stage/chance';
@@ -6,13 +6,13 @@ import { between, type Random, TURN } from '../stage/chance';
 export interface Air {
   width: number;
   height: number;
-  /** Where a finger went down; its strength falls from 1 to 0. */
+  /** Where a finger touched the page. The strength falls from 1 to 0. */
   gust: { x: number; y: number; strength: number } | null;
   random: Random;
   sun: Place;
 }
 
-/** The square of the distance that a gust reaches. */
+/** The square of the distance up to which a gust has an effect. */
 const REACH = 22_000;
 
 export function particleCount({ width, height }: Air): number {
@@ -36,7 +36,7 @@ export function newPetal({ width, height, random }: Air, from: 'anywhere' | 'edg
     sway: between(random, 0.6, 1.4),
     angle: between(random, 0, TURN),
     spin: between(random, -1.2, 1.2),
-    /** How far it has turned over. */
+    /** The angle by which the petal has turned over. */
     flip: between(random, 0, TURN),
     flipRate: between(random, 1.2, 2.6),
   };

@@ -1,4 +1,4 @@
-/** What each of the two seasons draws. A scene is made for one size of the window. */
+/** The scenes of spring and summer. A scene is created for one size of the window. */
 import { type Air, newMote, newPetal, particleCount, stepMote, stepPetal } from './particles';
 
 /** `t` is the time in seconds. */
@@ -18,7 +18,7 @@ const SUN_INKS = {
   dark: { sun: '255, 200, 90', mote: '255, 225, 140', strength: 0.7 },
 };
 const RAYS = 9;
-/** The sun itself, with the shine around it. */
+/** The radius of the sun's disc with the glow around it. */
 const DISC = 44;
 const CORE = '255, 244, 206';
 
@@ -27,7 +27,7 @@ function shaded(gradient: CanvasGradient, ...stops: (readonly [at: number, rgb: 
   return gradient;
 }
 
-/** A drop of size 1, pointed at its base, with a notch in its broad end. */
+/** Fills a petal of size 1: pointed at its base, with a notch in its broad end. */
 function fillPetal(ctx: CanvasRenderingContext2D): void {
   ctx.beginPath();
   ctx.moveTo(0, 1);

@@ -1,4 +1,4 @@
-/** Spring and summer: one quiet layer of petals or of glints, without a mood. */
+/** The themes spring and summer: one layer of petals or of specks of light, without a mood. */
 import { skin } from '../../app/look/skins';
 import { QZ } from '../../foundation/qz';
 import { createAct } from '../stage/act';

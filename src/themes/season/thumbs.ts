@@ -1,4 +1,4 @@
-/** The two seasons' pictures in the gallery. */
+/** The pictures of spring and summer in the gallery of themes. */
 import { html, type Markup } from '../../foundation/text/markup';
 
 function scene(id: string, top: string, bottom: string, content: Markup): Markup {

@@ -1,43 +1,45 @@
-/** What everything in the air is told about the day, and the few ways in which all of it moves. */
+/**
+ * The state of the air that everything in an autumn or winter sky shares, and small functions for moving things in it.
+ */
 import type { Mood } from '../mood/moods';
 import type { Random } from '../stage/chance';
 import type { Outlines } from './outlines';
 
-/** What both seasons know: each from 0 to 1, but the wind, which is in pixels a second. */
+/** The weather's parts that both seasons have, from 0 to 1. Only the wind is in pixels per second. */
 export type Levels = Record<'cloud' | 'dark' | 'storm' | 'sun' | 'gold' | 'wind', number>;
 
 export interface Air<Own extends Levels = Levels> extends Outlines {
   random: Random;
-  /** The levels as they are now, on their way to those of the mood. */
+  /** The weather at this moment, which changes gradually toward that of the mood. */
   cur: Own;
   mood: Mood;
   /** The factor of the animation's strength. */
   pw: number;
   splash: boolean;
   weatherOn: boolean;
-  /** The season's own fall is switched on: the leaves, or the near flakes. */
+  /** Whether the season's falling things are switched on: leaves, or large snowflakes. */
   fallOn: boolean;
-  /** Where the wind blows: 1 to the right, −1 to the left. */
+  /** The wind's direction: 1 to the right, −1 to the left. */
   dir: number;
-  /** The wind now, signed, and the gust's part of it. */
+  /** The wind's speed now, negative to the left; `gust` is the part that a gust adds. */
   wind: number;
   gust: number;
 }
 
 export const stormy = ({ cur }: Air): boolean => cur.storm > 0.3;
 
-/** A value on its way to a goal; `share` is the part of the way that this step takes. */
+/** Moves a value toward `goal` by `share` of the distance. */
 export const toward = (value: number, goal: number, share: number): number =>
   value + (goal - value) * Math.min(1, share);
 
-/** Steps every item and drops, in place, those for which the step answers false. */
+/** Calls `step` for every item and removes, in place, those for which it returns false. */
 export function keep<Item>(items: Item[], step: (item: Item, at: number) => boolean): void {
   let kept = 0;
   for (const [at, item] of items.entries()) if (step(item, at)) items[kept++] = item;
   items.length = kept;
 }
 
-/** The earliest of the moments that are set. */
+/** The earliest of these moments; 0 means that a moment isn't set. */
 export function earliest(...moments: number[]): number | null {
   const set = moments.filter(Boolean);
   return set.length > 0 ? Math.min(...set) : null;

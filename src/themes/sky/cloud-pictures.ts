@@ -1,4 +1,4 @@
-/** A cloud is painted once, fair and dark, and then only stamped. */
+/** The pictures of the clouds. Each is painted once in a light and a dark version and then only copied. */
 import { clamp } from '../../foundation/helpers';
 import type { Air } from './air';
 import { disc, fading, glow, picture, shade, stopped, WHITE, type Pen, type Picture } from '../stage/brush';
@@ -11,7 +11,7 @@ export interface CloudPictures {
   dark: Picture[];
 }
 
-/** The brightness of a cloud's top and of its belly, and how strong the lights on it are. */
+/** The brightness of a cloud's top and of its underside, and how strong the light on it is. */
 export interface Tint {
   top: number;
   belly: number;
@@ -21,7 +21,7 @@ export interface Tint {
 const BASE = 126;
 const { width: WIDTH, height: HEIGHT } = CLOUD;
 
-/** A cloud is tallest in its middle. */
+/** The height of a cloud's outline at `x`; it is greatest in the middle. */
 const arch = (x: number): number => Math.sin((Math.PI * x) / WIDTH);
 
 function puffs(pen: Pen, random: Random): void {
@@ -71,7 +71,7 @@ export function cloudPictures(random: Random, colours: Colours, fair: Tint, dark
   return { fair: shapes(fair), dark: shapes(dark) };
 }
 
-/** A `flash` of lightning lights them from inside. */
+/** Draws the clouds. Lightning brightens them by `flash`. */
 export function drawClouds(
   pen: Pen,
   clouds: readonly Cloud[],
@@ -91,7 +91,8 @@ export function drawClouds(
       pen.globalAlpha = strength * share;
       pen.drawImage(coating, x, top, WIDTH * scale, HEIGHT * scale);
     };
-    // A low cloud passes before the painted ground: a dark one would be a stain on it, a pale one is mist.
+    // A low cloud passes in front of the backdrop's houses, where a dark one would look like a stain and a light one
+    // like mist.
     coat(pictures.fair, low ? 0.6 : 1 - dark);
     if (!low) coat(pictures.dark, dark);
     if (flash > 0.05) coat(pictures.fair, 0.7 * flash);

@@ -1,14 +1,16 @@
-/** The clouds as data: a band of high ones along the top, and three low ones that only a dark day shows. */
+/**
+ * The positions of the clouds: a row of high ones at the top, and three low ones that are visible only on a dark day.
+ */
 import type { Air } from './air';
 import { between, type Random, type Range } from '../stage/chance';
 
 export interface Cloud {
   x: number;
-  /** In pixels for a high cloud, a share of the window's height for a low one. */
+  /** In pixels for a high cloud, as a share of the window's height for a low one. */
   y: number;
   scale: number;
   speed: number;
-  /** Which of the pictures. */
+  /** The number of the cloud's picture. */
   shape: number;
   low: boolean;
   alpha: number;
@@ -33,7 +35,7 @@ export function makeClouds(random: Random, width: number, highSpeed: Range): Clo
   ];
 }
 
-/** `share` of the wind carries them; what leaves on one side comes back on the other. */
+/** Moves the clouds with `share` of the wind's speed. A cloud that leaves on one side comes back on the other. */
 export function driftClouds(clouds: Cloud[], { wind, width }: Air, share: number, dt: number): void {
   for (const cloud of clouds) {
     const own = CLOUD.width * cloud.scale;

@@ -1,15 +1,15 @@
-/** The colours that a look gives the sky. */
+/** The colours of the sky in light and dark mode. */
 
 export interface Colours {
   light: boolean;
-  /** Of what falls: the rain, or the far snow. */
+  /** The colour of the rain or of the distant snow. */
   fall: string;
-  /** The lit tops and the grey bellies of the clouds. */
+  /** The colours of the clouds' tops and undersides. */
   hi: string;
   lo: string;
 }
 
-/** Of an element that names a skin and a look, or stands in one. */
+/** Reads the colours from the style sheets, as they apply to the element `place`. */
 export function readColours(place: Element, fallToken: string, fallbacks: Omit<Colours, 'light'>): Colours {
   const style = getComputedStyle(place);
   const token = (name: string): string => style.getPropertyValue(name).trim();

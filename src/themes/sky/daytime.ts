@@ -1,4 +1,4 @@
-/** The time of day: by the real sun over the device's time zone, or as the person has fixed it. */
+/** The time of day: from the sun's real position for the device's time zone, or as the user has fixed it. */
 import { clamp } from '../../foundation/helpers';
 
 export const TIMES = [
@@ -11,7 +11,7 @@ export const TIMES = [
 export interface Daytime {
   /** The sun's altitude in degrees. */
   alt: number;
-  /** Both from 0 to 1. */
+  /** How far night has come and how strong the twilight is, each from 0 to 1. */
   night: number;
   dusk: number;
   name: 'day' | 'evening' | 'night';
@@ -20,7 +20,10 @@ export interface Daytime {
 const DAY_MS = 86_400_000;
 const DEGREE = Math.PI / 180;
 
-/** In degrees. Without a longitude, that of the device's time zone: the earth turns a degree in four minutes. */
+/**
+ * The sun's altitude in degrees. Without a longitude, the time zone gives it: the earth turns by one degree in four
+ * minutes.
+ */
 export function sunAlt(ms = Date.now(), lat = 55.75, lon = -new Date(ms).getTimezoneOffset() / 4): number {
   const moment = new Date(ms);
   const day = Math.floor((ms - Date.UTC(moment.getUTCFullYear(), 0, 1)) / DAY_MS) + 1;
@@ -41,7 +44,7 @@ export function daytimeAt(alt: number): Daytime {
   return { alt, night, dusk, name: night > 0.6 ? 'night' : dusk > 0.35 ? 'evening' : 'day' };
 }
 
-/** A theme's own clock. `noon` is where the season's sun stands on a fixed day. */
+/** The clock of one theme. `noon` is the sun's altitude for a time that is fixed to "day". */
 export function createHours(noon: number, setting: () => string) {
   const fixed = new Map([
     ['day', noon],
@@ -49,9 +52,9 @@ export function createHours(noon: number, setting: () => string) {
     ['night', -18],
   ]);
   const hours = {
-    /** What the sky shows. */
+    /** The time of day that the sky shows. */
     day: daytimeAt(noon),
-    /** A moment that stands in for now. */
+    /** A moment that replaces the current time, in tests. */
     clock: undefined as number | undefined,
     at: (ms?: number): Daytime => daytimeAt(fixed.get(setting()) ?? sunAlt(ms ?? hours.clock)),
   };
@@ -63,7 +66,7 @@ export type Hours = ReturnType<typeof createHours>;
 const A_NEW_MOON = Date.UTC(2000, 0, 6, 18, 14);
 const LUNAR_MONTH_DAYS = 29.53;
 
-/** From 0, the new moon, over 0.5, the full one, to 1. */
+/** The moon's phase: 0 is the new moon, 0.5 the full moon, 1 the next new moon. */
 export function moonPhase(ms: number): number {
   const months = (ms - A_NEW_MOON) / DAY_MS / LUNAR_MONTH_DAYS;
   return months - Math.floor(months);

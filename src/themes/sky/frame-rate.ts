@@ -1,10 +1,10 @@
-/** How many frames a second a sky asks for. */
+/** The frame rate that a sky needs. */
 import type { Air } from './air';
 
-/** Whether it holds now, the rate that it wants, and the rate at the greatest power. */
+/** Whether this need exists now, its frame rate, and the rate for the greatest strength of animation. */
 export type Need = readonly [holds: boolean, rate: number, atMax?: number];
 
-/** The first need that holds sets the pace. */
+/** Returns the frame rate of the first need that exists. */
 export function skyFrameRate({ cur, pw }: Air, night: number, needs: readonly Need[]): number {
   const twinkling = night > 0.3 && cur.cloud < 0.7 ? 6 : 0;
   const [, rate = 0, atMax = rate] = needs.find(([holds]) => holds) ?? [];

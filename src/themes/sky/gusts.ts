@@ -1,4 +1,4 @@
-/** The wind: steady by the mood, with a gust now and then that swells, flutters and dies down. */
+/** The wind: steady, with gusts now and then that swell, flutter and die down. */
 import { clamp } from '../../foundation/helpers';
 import type { Air } from './air';
 import { between, type Range } from '../stage/chance';
@@ -12,11 +12,11 @@ export interface Gust {
 
 export interface Gusts {
   blowing: Gust | null;
-  /** The moment of the next one; 0 before the first step. */
+  /** The moment of the next gust; 0 before the first step. */
   next: number;
 }
 
-/** How a season's gusts blow just now. All in seconds, but the peak speed. */
+/** The current kind of gusts. Everything is in seconds, except for the greatest speed `peak`. */
 export interface Temper {
   lasts: Range;
   peak: Range;
@@ -25,13 +25,13 @@ export interface Temper {
   ebb: number;
 }
 
-/** From 0 up to 1 over the first `swell` seconds of a gust, and down again over its last `ebb`. */
+/** Rises from 0 to 1 during the first `swell` seconds of a gust and falls back during its last `ebb` seconds. */
 export function envelope({ t0, dur }: Gust, now: number, swell: number, ebb: number): number {
   const age = (now - t0) / 1000;
   return clamp(Math.min(age / swell, (dur - age) / ebb), 0, 1);
 }
 
-/** Sets the air's wind for this moment, and answers whether a gust has just begun. */
+/** Sets the wind for this moment. Returns whether a gust has just begun. */
 export function blow(gusts: Gusts, air: Air, temper: Temper, now: number): boolean {
   const { random, dir } = air;
   const begins = gusts.next > 0 && now >= gusts.next;

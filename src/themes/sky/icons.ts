@@ -1,16 +1,22 @@
-/** The pieces of which the mood icons of autumn and winter are made. */
+/** Parts of the mood icons of autumn and winter. */
 import { html, type Markup, type MarkupPart } from '../../foundation/text/markup';
 import './sky.css';
 
 let made = 0;
 
-/** The same `key` gives the same markup, so that a redraw doesn't restart the animation. */
+/**
+ * Returns an id for a gradient. With a `key` it is always the same, so redrawing the icon doesn't restart its
+ * animation.
+ */
 export const gradientId = (prefix: string, key?: string | number): string => `${prefix}${key ?? ++made}`;
 
 export const iconOf = (classes: string, parts: MarkupPart): Markup =>
   html`<svg class="${classes}" viewBox="0 0 48 48" fill="none" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true">${parts}</svg>`;
 
-/** A piece is drawn around the origin and put in its place from outside: its own transform belongs to its animation. */
+/**
+ * Places a part that is drawn around the origin. The position is set on a group around the part, because animations use
+ * the part's own transform.
+ */
 export const at = (x: number, y: number, scale: number, piece: MarkupPart): Markup =>
   html`<g transform="translate(${x} ${y}) scale(${scale})">${piece}</g>`;
 

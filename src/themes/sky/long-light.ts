@@ -1,4 +1,4 @@
-/** By day the low sun of both seasons lays one long light over the ground, strongest under itself. */
+/** The light that a low sun throws over the ground by day, strongest right below the sun. */
 import type { Air } from './air';
 import { glow, placed, type Pen } from '../stage/brush';
 

@@ -1,11 +1,11 @@
-/** What a clear night shows: twinkling stars, and the moon in its real phase. */
+/** The night sky: twinkling stars, and the moon in its real phase. */
 import { clamp } from '../../foundation/helpers';
 import type { Levels } from './air';
 import { disc, glow, rgba, type Pen } from '../stage/brush';
 import { between, TURN, type Random } from '../stage/chance';
 import { moonPhase } from './daytime';
 
-/** Its place is a share of the band in which the stars stand. */
+/** `x` and `y` are shares of the area in which the stars are. */
 export interface Star {
   x: number;
   y: number;
@@ -32,7 +32,7 @@ const SEAS = [
   [4.5, -5.5, 1.6],
 ] as const;
 
-/** How much of the night sky the clouds leave. */
+/** How visible stars and moon are, from 0 to 1: less in twilight and behind clouds. */
 export const clearness = ({ cloud }: Levels, night: number): number => clamp(1 - 1.15 * cloud, 0, 1) * night;
 
 export function makeStars(random: Random, count: number): Star[] {
@@ -61,13 +61,17 @@ export function drawStars(
   pen.globalAlpha = 1;
 }
 
-/** On which side of the moon the shadow lies (−1 is the left), and where it ends, in radii to the right of the middle. */
+/**
+ * On which side of the moon the shadow lies (−1 is the left), and where it ends, in radii to the right of the centre.
+ */
 export function shadowOf(phase: number): { side: number; edge: number } {
   const side = phase < 0.5 ? -1 : 1;
   return { side, edge: -side * Math.cos(TURN * phase) };
 }
 
-/** The border of light and shadow is half an ellipse: a crescent's is hollow, and past the half the lit part bulges. */
+/**
+ * Paints the moon's shadow, whose border is half an ellipse: hollow for a crescent, bulging when more than half is lit.
+ */
 function castShadow(pen: Pen, x: number, y: number): void {
   const { side, edge } = shadowOf(moonPhase(Date.now()));
   const leftward = side < 0;
@@ -83,7 +87,7 @@ export function drawMoon(pen: Pen, { x, y, halo, lit, rim, seas, shadow }: Moon,
     [0.3, halo.rgb, 0.4 * halo.alpha * strength],
     [1, halo.rgb, 0],
   ]);
-  // Behind clouds only its light is left: a faint disc would look like a coin of dirty glass.
+  // Behind clouds only the moon's light is drawn, because a faint disc would look like a coin.
   const unveiled = clamp((strength - 0.1) / 0.3, 0, 1);
   if (!unveiled) return;
   pen.save();
@@ -93,7 +97,7 @@ export function drawMoon(pen: Pen, { x, y, halo, lit, rim, seas, shadow }: Moon,
   face.addColorStop(1, rim);
   pen.fillStyle = face;
   disc(pen, x, y, RADIUS);
-  // The disc's path is still the pen's: the shadow falls on the moon and not on the sky beside it.
+  // The path is still that of the moon's disc, so the shadow is clipped to the moon.
   pen.clip();
   pen.fillStyle = seas;
   for (const [right, down, radius] of SEAS) disc(pen, x + right, y + down, radius);

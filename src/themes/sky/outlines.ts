@@ -1,18 +1,18 @@
-/** Where the page's bars stand: the sky hangs from the top bar, and what falls comes to lie on the tab bar. */
+/** The positions of the page's bars: the sky begins at the top bar, and falling things come to lie on the tab bar. */
 
 export interface Outlines {
   width: number;
   height: number;
-  /** The line on which things come to lie, and its two ends. */
+  /** The height of the line on which falling things come to lie, and the line's two ends. */
   ground: number;
   gx0: number;
   gx1: number;
-  /** Where the sky begins, under the tabs of the workspace, and how far below that the top bar ends. */
+  /** Where the sky begins, below the workspace's tabs, and how far below that the top bar ends. */
   top: number;
   sky: number;
-  /** How far right a disc may hang: there stands the market's state, and would hide it. */
+  /** The right end of the space for the sun or moon; the market's state, which would hide them, is beyond. */
   skyEnd: number;
-  /** Where the painted place meets the page, and where its tall thing stands. */
+  /** The backdrop's horizon, and the x of its landmark. */
   horizon: number;
   motif: number;
 }
@@ -32,7 +32,7 @@ interface Bars {
   status?: Box | undefined;
 }
 
-/** A bar that isn't displayed has no height. */
+/** Computes the positions from the boxes of the bars. A bar that isn't displayed has no height. */
 export function outlinesOf(
   width: number,
   height: number,
@@ -51,6 +51,7 @@ export function outlinesOf(
 export const boxOf = (selector: string): DOMRect | undefined =>
   document.querySelector(selector)?.getBoundingClientRect();
 
+/** Measures the page's bars. */
 export function measure(): Outlines {
   const { style } = document.documentElement;
   const written = (name: string): number | undefined => Number.parseFloat(style.getPropertyValue(name)) || undefined;
@@ -58,18 +59,22 @@ export function measure(): Outlines {
   return outlinesOf(innerWidth, innerHeight, bars, written('--horizon'), written('--motif'));
 }
 
+/** Windows narrower than this count as phones. */
 export const PHONE = 600;
 const OVER_THE_ROOFS = 76;
 
-/** `across` is a share of the width. */
+/** A share of the window's width in pixels, limited to the space for the sun or moon. */
 export const inSight = ({ width, skyEnd }: Outlines, across: number): number => Math.min(across * width, skyEnd);
 
-/** Where a disc hangs in the sky. A phone's title and total fill its top, so there it stands low, between them and the roofs. */
+/**
+ * Where the sun or moon hangs. On a phone the title and the total fill the top of the sky, so there it hangs low,
+ * between them and the roofs.
+ */
 export function perch(outlines: Outlines, across: number, down: number): Place {
   const { width, top, horizon } = outlines;
   if (width < PHONE) return { x: 0.5 * width, y: horizon - OVER_THE_ROOFS - top };
   return { x: inSight(outlines, across), y: down };
 }
 
-/** Nothing comes to lie on the very ends. */
+/** Whether a falling thing can come to lie at `x`. The very ends of the line are left free. */
 export const overGround = ({ gx0, gx1 }: Outlines, x: number): boolean => x > gx0 + 4 && x < gx1 - 4;

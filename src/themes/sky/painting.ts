@@ -1,6 +1,6 @@
 /**
- * The painted ground under a season's sky. It goes by the hour and not by the page's look: by day lamps and stars are out
- * behind dark panes too, and a night stays a night behind pale ones.
+ * The painted backdrop of an autumn or winter theme. The time of day decides between its day and its night picture, not
+ * the page's light or dark mode.
  */
 import { createAlbum } from '../scene/album';
 import type { Look } from '../scene/inks';
@@ -9,15 +9,18 @@ import type { Pen } from '../stage/brush';
 
 const album = createAlbum('img/ground', () => false);
 const FADE_MS = 900;
-/** Over the picture's upper edge the sky's colour thins out over so many pixels. */
+/** Above the picture's upper edge the sky's colour fades out over this many pixels. */
 const EDGE = 160;
 
-/** Of "100% 160px, 2028px" or "0px 0px, -90px -63px" what belongs to the picture: the last layer. */
+/**
+ * The last layer's values in a CSS text such as "100% 160px, 2028px" or "0px 0px, -90px -63px"; the last layer is the
+ * picture.
+ */
 const lastLayer = (value: string): number[] => (value.split(',').at(-1) ?? '').trim().split(' ').map(Number.parseFloat);
 
 export class Painting {
   private readonly element = document.querySelector<HTMLElement>('.bg-fx');
-  /** Null while it follows the page. */
+  /** The chosen picture; null while it follows the page's mode. */
   private chosen: Look | null = null;
   private wanted: Look | null = null;
   private before: Node | null = null;
@@ -31,22 +34,25 @@ export class Painting {
     return this.chosen ?? (this.stage.light ? 'light' : 'dark');
   }
 
-  /** Where its colours are to be read. */
+  /** The element from which the picture's colours are read. */
   get place(): Element {
     return this.element ?? document.documentElement;
   }
 
-  /** It can be drawn. */
+  /** Whether the picture can be drawn. */
   get ready(): boolean {
     return this.picture(this.look) !== null;
   }
 
-  /** It is the one that was chosen last. */
+  /** Whether the picture that was chosen last is shown. */
   get settled(): boolean {
     return this.chosen === this.wanted;
   }
 
-  /** Answers whether it has changed. It stays as it is until the other picture has come, of which the stage hears. */
+  /**
+   * Chooses the day or night picture. Returns whether the picture has changed; it changes only once the new one is
+   * loaded, and then a frame is drawn.
+   */
   choose(look: Look): boolean {
     this.wanted = look;
     if (look === this.chosen) return false;
@@ -61,7 +67,7 @@ export class Painting {
     return changes;
   }
 
-  /** Paints it as the page shows it, with the tints of the weather and the night. */
+  /** Draws the picture as the page shows it, tinted by the weather and the night. */
   draw(pen: Pen): void {
     const picture = this.picture(this.look);
     if (!this.element || !picture) return;
@@ -99,12 +105,12 @@ export class Painting {
     return album.get(this.nameOf(look));
   }
 
-  /** The old painting stays over the new one for a moment. */
+  /** Keeps the old picture above the new one for a moment and fades it out. */
   private fade(): void {
     if (!this.element || this.before) return;
     const before = this.element.cloneNode() as HTMLElement;
     this.before = before;
-    // It has followed the page until now, which may just have changed its look.
+    // Until now the picture has followed the page, whose mode may just have changed.
     Object.assign(before.dataset, { skin: this.skin, theme: this.look });
     this.element.after(before);
     const end = (): void => {

@@ -1,4 +1,4 @@
-/** For tests: a phone's window in calm air, with draws that are the same in every run. */
+/** For tests: the state of a phone's window without wind, with random numbers that are the same in every run. */
 import type { Air, Levels } from './air';
 import { rng } from '../stage/chance';
 
@@ -19,7 +19,7 @@ export function stillAir<Own extends Levels>(cur: Own, changes: Partial<Air<Own>
   return { ...outlines, ...settings, random: rng(24), cur, mood: 'clouds', dir: 1, wind: 0, gust: 0, ...changes };
 }
 
-/** Runs `step` thirty times for each second, and stops early when it answers true. */
+/** Runs `step` thirty times per second of `seconds`, and stops early when it returns true. */
 export function play(seconds: number, step: (dt: number, now: number) => unknown, from = 1000): void {
   for (let frame = 1; frame <= 30 * seconds; frame++) if (step(1 / 30, from + (1000 * frame) / 30) === true) return;
 }

@@ -1,6 +1,6 @@
 /**
- * What the painters of autumn and winter do alike: three surfaces, the air with its levels on their way to the mood's,
- * the page's outlines, the time of day, the clouds and the stars.
+ * What the painters of autumn and winter have in common: three canvases, the weather that changes toward the mood's,
+ * the positions of the page's bars, the time of day, the clouds and the stars.
  */
 import { QZ } from '../../foundation/qz';
 import { createOpenText, type OpenText } from '../scene/open-text';
@@ -19,48 +19,48 @@ import { Painting } from './painting';
 import { measure } from './outlines';
 
 export interface Season<Own extends Levels> {
-  /** Its painted grounds are called after it. */
+  /** The theme's id, which is also the name of its backdrop pictures. */
   skin: string;
-  /** The names of the surfaces, and the most device pixels for a pixel of the front one. */
+  /** The class names of the canvases, and the highest pixel ratio of the front one. */
   surfaces: { back: string; far: string; front: string; sharpest: number };
   target(mood: string, change?: number | null, sens?: string): Own;
-  /** The levels with which the splash begins, and those to which it goes on. */
+  /** The weather at the beginning of the splash screen, and the weather toward which it changes. */
   splash: { begins: Partial<Own>; goal: Partial<Own> };
-  /** The chance that the wind blows to the right. */
+  /** The probability that the wind blows to the right. */
   rightward: number;
   stars: number;
   clouds: { speed: Range; carried: number; fair: Tint; dark: Tint };
-  /** The token of what falls, and the colours for a sheet that names none. */
+  /** The style property with the colour of the falling things, and the colours for when the style sheets name none. */
   fallToken: string;
   colours: Omit<Colours, 'light'>;
 }
 
 const MEASURE_MS = 1000;
 const READ_TEXT_MS = 1500;
-/** After so long other clouds stand over the open text. */
+/** How long clouds take to move on, so that others are behind the text, in milliseconds. */
 const CLOUDS_PASS_MS = 20_000;
-/** Seconds from a reading of the open text at which the clouds are looked at. */
+/** The positions of the clouds are checked for these seconds after a measurement, too. */
 const LATER = [0, 10, 20];
 const LOOK_AT_CLOCK_MS = 60_000;
-/** A redraw of the sky that comes so little before its time is done. */
+/** A sky that is due up to this much later is drawn now. */
 const TOLERANCE_MS = 4;
 
 export class Weather<Own extends Levels> {
   readonly air: Air<Own>;
   readonly front: Surface;
   readonly stars: Star[];
-  /** What the sky and all before the painted ground is drawn in, and what falls over the page. */
+  /** The colours of everything in front of the backdrop, and those of things that fall over the page. */
   colours: Colours;
   pageColours: Colours;
-  /** The front surface must be drawn whole, though nothing on it moves. */
+  /** Whether the front canvas must be drawn completely, although nothing on it moves. */
   frontIsStale = true;
   private readonly back: Surface;
   private readonly far: Surface;
   private farIsEmpty = true;
-  /** The levels of the mood. */
+  /** The weather of the mood. */
   private goal: Own;
   private clouds: Cloud[] = [];
-  /** The width that they were made for. */
+  /** The window's width for which the clouds were created. */
   private cloudsFor = 0;
   private pictures: CloudPictures | undefined;
   private readonly painting: Painting;
@@ -100,7 +100,7 @@ export class Weather<Own extends Levels> {
     this.colours = this.pageColours = this.readColours();
   }
 
-  /** The levels are on their way in a hurry. */
+  /** Whether the weather is changing fast now. */
   get hurried(): boolean {
     return this.air.splash || this.cue.fast;
   }
@@ -109,7 +109,7 @@ export class Weather<Own extends Levels> {
     return arrived(this.air.cur, this.goal);
   }
 
-  /** The page, the clock and the sky are looked at anew in the next frame. */
+  /** Has the page, the time and the sky read anew in the next frame. */
   forget(): void {
     this.measuredAt = this.timedAt = this.skyDrawnAt = this.readAt = -Infinity;
   }
@@ -131,7 +131,7 @@ export class Weather<Own extends Levels> {
     this.resize();
   }
 
-  /** Takes the mood's levels as the goal. */
+  /** Takes the weather of the current mood as the goal. */
   show(): void {
     const { air, cue, season } = this;
     const splash = this.stage.splash !== null;
@@ -147,12 +147,12 @@ export class Weather<Own extends Levels> {
     Object.assign(this.air.cur, { cloud: 0, sun: 0, storm: 0 }, this.season.splash.begins);
   }
 
-  /** The levels take their goal at once. */
+  /** Sets the weather to its goal at once. */
   snap(): void {
     Object.assign(this.air.cur, this.goal);
   }
 
-  /** Answers whether the page was measured. */
+  /** Measures the page from time to time. Returns whether it did. */
   look(now: number): boolean {
     if (now - this.timedAt >= LOOK_AT_CLOCK_MS) {
       this.timedAt = now;
@@ -170,7 +170,7 @@ export class Weather<Own extends Levels> {
     driftClouds(this.clouds, this.air, this.season.clouds.carried, dt);
   }
 
-  /** The sky is soft and slow, so it has a `rate` of its own. The splash hides it. */
+  /** Draws the sky with a frame rate of its own, since it changes slowly. The splash screen hides it. */
   drawSky(now: number, rate: number, paint: (pen: Pen) => void): void {
     const { air, back } = this;
     if (now - this.skyDrawnAt < 1000 / rate - TOLERANCE_MS) return;
@@ -190,7 +190,7 @@ export class Weather<Own extends Levels> {
     drawClouds(pen, this.clouds, this.pictures, air, colours.light, flash);
   }
 
-  /** An empty surface is left alone. */
+  /** Draws the canvas of distant rain or snow. An empty one isn't cleared again. */
   drawFar(any: boolean, paint: (pen: Pen) => void): void {
     if (!this.farIsEmpty) this.far.clear();
     this.farIsEmpty = !any || this.air.splash;
@@ -226,7 +226,9 @@ export class Weather<Own extends Levels> {
     this.colours = colours;
   }
 
-  /** A storm is so dark that the lamps are lit. In the evening either painting will do. */
+  /**
+   * Chooses the backdrop of the day or the night. A storm is as dark as a night; in the evening either picture fits.
+   */
   private choosePainting(): void {
     const { air, hours, stage } = this;
     const dark = hours.day.name === 'night' || (air.weatherOn && air.mood === 'storm');
@@ -236,7 +238,7 @@ export class Weather<Own extends Levels> {
     this.skyDrawnAt = this.readAt = -Infinity;
   }
 
-  /** The open text takes its ink from the sky as it is and as its clouds will pass before the next reading. */
+  /** Measures the sky behind the text, now and as its clouds will be before the next measurement. */
   private readOpenText(now: number, paint: (pen: Pen) => void): void {
     const { painting, air, clouds } = this;
     if (!painting.ready) return;

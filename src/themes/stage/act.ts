@@ -1,6 +1,7 @@
 /**
- * A theme's turn on the page. One theme has it at a time: the one before leaves, with all its marks, before the next enters.
- * The painter comes late, by `import()`; until then, and if it never comes, the painted ground shows.
+ * Which theme is active on the page. Activating one deactivates the one before and removes everything that it has set
+ * on the page's root. The painter is loaded by `import()`; until it is there, or if it fails to load, the page shows
+ * its painted backdrop.
  */
 import { clearMarks } from './marks';
 import type { Budget, Painter, Stage } from './painter';
@@ -10,13 +11,15 @@ import { prefersReducedMotion } from '../../foundation/ui/motion/reduced-motion'
 export interface Billing<Own extends Painter> {
   /** Absent in a theme that draws nothing. */
   painter?: { budget: Budget; load(): Promise<(stage: Stage) => Own> };
-  /** The painter has come and is set up. */
+  /** Called once the painter is loaded and set up. */
   joined?(painter: Own): void;
+  /** Called when the theme is deactivated. */
   left?(): void;
 }
 
 let leaveCurrent: (() => void) | undefined;
 
+/** Returns the functions that activate and deactivate one theme and pass calls on to its painter. */
 export function createAct<Own extends Painter>(billing: Billing<Own>) {
   const conditions: Conditions = { reduced: false, splash: null };
   let playing: Performance<Own> | undefined;
@@ -33,7 +36,9 @@ export function createAct<Own extends Painter>(billing: Billing<Own>) {
     billing.left?.();
   }
 
-  /** Calls the painter, if it is there, and has what it changed drawn. */
+  /**
+   * Runs `call` with the painter, if it is loaded, and then draws a frame, since the call may have changed something.
+   */
   function tell(call?: (painter: Own) => void): void {
     if (!playing) return;
     call?.(playing.painter);
@@ -54,7 +59,9 @@ export function createAct<Own extends Painter>(billing: Billing<Own>) {
     });
   }
 
-  /** Also for a theme that is on already, whose settings or look have changed. */
+  /**
+   * Activates the theme. For a theme that is already active, its settings or the light or dark mode are applied anew.
+   */
   function enter(motionOff = false): void {
     if (!isOn()) leaveCurrent?.();
     leaveCurrent = leave;
@@ -79,7 +86,7 @@ export function createAct<Own extends Painter>(billing: Billing<Own>) {
     running: playing?.running() ?? false,
     frames: playing?.frames() ?? 0,
     reduced: conditions.reduced,
-    /** The painter has come. */
+    /** Whether the painter is loaded. */
     painted: playing !== undefined,
     ...playing?.painter.state?.(),
   });

@@ -1,6 +1,8 @@
-/** Strengths follow their targets. */
+/** Changes the strengths of a scene's parts (how cloudy, how rainy …) gradually instead of at once. */
 
-/** Each moves by `share` of its distance (`dt` × the theme's rate), and takes its target once it is `near`. */
+/**
+ * Moves each value toward its target by `share` of the distance. A value closer than `near` takes the target itself.
+ */
 export function blend<Name extends string>(
   current: Record<Name, number>,
   targets: Readonly<Record<Name, number>>,
@@ -13,6 +15,7 @@ export function blend<Name extends string>(
   }
 }
 
+/** Whether every value has reached its target. */
 export function arrived<Name extends string>(
   current: Readonly<Record<Name, number>>,
   targets: Readonly<Record<Name, number>>,

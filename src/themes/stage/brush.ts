@@ -1,4 +1,7 @@
-/** The few strokes of which skies and scenes are made. A colour is three channels in a text: "255, 214, 130". */
+/**
+ * Short functions for drawing on a canvas, shared by all animated themes. A colour is written as its three channels:
+ * "255, 214, 130".
+ */
 import { createSurface } from './surfaces';
 import { TURN } from './chance';
 
@@ -10,7 +13,7 @@ export const WHITE = '255, 255, 255';
 
 export const rgba = (rgb: string, alpha: number): string => `rgba(${rgb}, ${alpha})`;
 
-/** Every channel times `brightness`, then `pale` of the way to white. */
+/** Multiplies every channel by `brightness`, then mixes the colour with white: `pale` is the share of white. */
 export function shade(rgb: string, brightness: number, pale = 0): string {
   const channels = rgb.split(',').map((channel) => Math.min(255, Number(channel) * brightness));
   return channels.map((channel) => Math.round(channel + (255 - channel) * pale)).join(', ');
@@ -21,13 +24,13 @@ export function stopped(gradient: CanvasGradient, stops: readonly Stop[]): Canva
   return gradient;
 }
 
-/** One colour that thins out to nothing. */
+/** The gradient stops of one colour that fades to transparent. */
 export const fading = (rgb: string, alpha: number): Stop[] => [
   [0, rgb, alpha],
   [1, rgb, 0],
 ];
 
-/** From the top edge down. */
+/** Fills a rectangle at the canvas's upper left corner with a gradient from top to bottom. */
 export function wash(pen: Pen, width: number, height: number, stops: readonly Stop[]): void {
   pen.fillStyle = stopped(pen.createLinearGradient(0, 0, 0, height), stops);
   pen.fillRect(0, 0, width, height);
@@ -41,23 +44,27 @@ export function disc(pen: Pen, x: number, y: number, radius: number): void {
   pen.fill();
 }
 
-/** Adds a disc to a path that holds many. */
+/** Adds a circle to the current path, so that many circles are filled at once. */
 export function dot(pen: Pen, x: number, y: number, radius: number): void {
   pen.moveTo(x + radius, y);
   pen.arc(x, y, radius, 0, TURN);
 }
 
+/** Fills a circle with a gradient that begins at the radius `inner` and ends at `outer`. */
 export function glow(pen: Pen, x: number, y: number, inner: number, outer: number, stops: readonly Stop[]): void {
   pen.fillStyle = stopped(pen.createRadialGradient(x, y, inner, x, y, outer), stops);
   disc(pen, x, y, outer);
 }
 
-/** Adds a line through the points, given as x, y, x, y …, to the path. */
+/** Adds a line through the points, given as x, y, x, y …, to the current path. */
 export function line(pen: Pen, ...points: number[]): void {
   for (let at = 0; at < points.length; at += 2) pen[at ? 'lineTo' : 'moveTo'](points[at] ?? 0, points[at + 1] ?? 0);
 }
 
-/** Paints around a point, turned and stretched, and leaves the pen as it was, also after a failure. */
+/**
+ * Runs `paint` with the origin moved to a point, rotated by `turn` radians and scaled. Restores the canvas's state
+ * afterwards, even if `paint` throws.
+ */
 export function placed(pen: Pen, x: number, y: number, turn: number, paint: () => void, across = 1, down = 1): void {
   pen.save();
   pen.translate(x, y);
@@ -70,13 +77,16 @@ export function placed(pen: Pen, x: number, y: number, turn: number, paint: () =
   }
 }
 
-/** A square picture around the origin. */
+/** Draws a square picture with its centre at the origin. */
 export function stamp(pen: Pen, square: Picture, side: number, alpha: number): void {
   pen.globalAlpha = alpha;
   pen.drawImage(square, -side / 2, -side / 2, side, side);
 }
 
-/** Light adds up on a dark page; on a light one it would vanish, and is painted plainly. */
+/**
+ * Runs `paint` so that its colours add light to what is below. In light mode that would be invisible on pale pages, so
+ * the colours are painted normally.
+ */
 export function shining(pen: Pen, light: boolean, paint: () => void): void {
   pen.save();
   if (!light) pen.globalCompositeOperation = 'lighter';
@@ -84,6 +94,7 @@ export function shining(pen: Pen, light: boolean, paint: () => void): void {
   pen.restore();
 }
 
+/** Paints a picture once on a canvas of its own, to be drawn many times. */
 export function picture(width: number, height: number, paint: (pen: Pen) => void): Picture {
   const { canvas, ctx } = createSurface(width, height);
   paint(ctx);

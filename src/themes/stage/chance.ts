@@ -1,9 +1,12 @@
-/** Whatever falls or drifts draws from a source that it is given, so a test can play the same weather twice. */
+/**
+ * Random numbers for animations. Functions take the generator as a parameter, so that a test can repeat the same run.
+ */
 
-/** Answers from 0 up to, but never, 1. */
+/** Returns a number from 0 up to, but not including, 1, like `Math.random`. */
 export type Random = () => number;
 export type Range = readonly [low: number, high: number];
 
+/** A full turn in radians. */
 export const TURN = 2 * Math.PI;
 
 export const between = (random: Random, low: number, high: number): number => low + random() * (high - low);
@@ -12,7 +15,7 @@ export function oneOf<Item>(random: Random, items: readonly [Item, ...Item[]]): 
   return items[Math.floor(random() * items.length)] ?? items[0];
 }
 
-/** Marsaglia's xorshift: the same seed gives the same draws. */
+/** Creates a generator that returns the same numbers for the same seed (Marsaglia's xorshift). */
 export function rng(seed: number): Random {
   let state = seed >>> 0 || 1;
   return () => {

@@ -1,4 +1,4 @@
-/** The page's own time, for the loop and the director. */
+/** The browser's time, frames and timers. Tests pass a clock of their own instead. */
 import type { Clock } from './loop';
 
 export const clock: Clock = {

@@ -1,17 +1,24 @@
-/** Decides which mood a theme shows: a preview, else the person's own, else the market's. */
+/** Decides which mood a theme shows: a running preview, else the mood that the user has fixed, else the market's. */
 import { isNumber } from '../../foundation/type-guards';
 import { classify, isMood, sample, type Mood } from '../mood/moods';
 import type { Clock } from './loop';
 
+/** What the selector needs from its theme. */
 export interface Cues {
   settings(): { sens: string; src: string; fixed: string };
-  /** Plays the mood; `change` is the day's change that its strengths follow. */
+  /** Shows the mood. `change` is today's change of the portfolio, which decides how strongly the mood shows. */
   show(mood: Mood, change: number | null): void;
-  /** Tells of a crash or a rally, and answers whether it did: a hidden page doesn't use up the toast. */
+  /**
+   * Shows a notice of a crash or a rally. Returns false when it couldn't, for example on a hidden page; the notice may
+   * then be shown later.
+   */
   announce(mood: 'gold' | 'storm'): boolean;
-  /** Whether nobody can be told now. Afterwards he is told what is true then. */
+  /**
+   * Whether notices have to wait, for example while the app is locked. The notice shown afterwards follows the mood of
+   * that moment.
+   */
   waits(): boolean;
-  /** The mood shown has changed, or a preview has begun or ended. */
+  /** Called when the shown mood has changed, or a preview has begun or ended. */
   changed(): void;
 }
 
@@ -21,21 +28,24 @@ const TOAST_PAUSE_MS = 20 * 60_000;
 export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) {
   const state = { mode: null as Mood | null, preview: null as Mood | null, ret: null as number | null };
   const toldAt = new Map<Mood, number>();
-  /** What the day last made by itself: near a border this one stays, not one that was only looked at. */
+  /**
+   * The mood that the market's change gave last. Near a border between two moods this one stays; previewed moods don't
+   * count.
+   */
   let market: Mood | null = null;
-  /** The mood has come by itself, and nobody was told yet. */
+  /** Whether the market has brought a new mood of which the user has had no notice yet. */
   let isNews = false;
   let previewUntil = 0;
   let cancelPreview: (() => void) | undefined;
 
-  /** Also for a theme that goes off: nothing is decided or told. */
+  /** Ends a running preview without choosing a new mood. Also called when the theme is deactivated. */
   function dropPreview(): void {
     cancelPreview?.();
     cancelPreview = undefined;
     state.preview = null;
   }
 
-  /** Previewed or chosen by the person: it says nothing of the market. */
+  /** Whether the mood was previewed or fixed by the user, and so says nothing about the market. */
   const isOwn = (): boolean => state.preview !== null || cues.settings().src === 'fixed';
 
   function tellNews(): void {
@@ -48,7 +58,7 @@ export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) 
   }
 
   function recompute(quiet = false): void {
-    // The timer of a page in the background rings late.
+    // The timer of a page in the background runs late, so the end of the preview is checked here, too.
     if (clock.now() > previewUntil) state.preview = null;
     const { sens, src, fixed } = cues.settings();
     const chosen = state.preview ?? (src === 'fixed' && isMood(fixed) ? fixed : null);
@@ -62,7 +72,7 @@ export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) 
     if (mood !== before && !state.preview) cues.changed();
   }
 
-  /** What is no mood ends a running preview. */
+  /** Previews a mood for a while. Any value that is no mood ends a running preview. */
   function preview(mood: unknown, ms = PREVIEW_MS): void {
     dropPreview();
     if (isMood(mood)) {
@@ -74,7 +84,7 @@ export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) 
     cues.changed();
   }
 
-  /** Keeps the day's change, also while the theme is off. */
+  /** Stores today's change, also while the theme isn't active. */
   function hear(ret: number | null | undefined): void {
     state.ret = isNumber(ret) ? ret : null;
   }

@@ -4,7 +4,7 @@ import { createLoop, type Clock } from './loop';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A screen that refreshes every 8 ms. */
+/** A clock for a screen that shows a frame every 8 ms. */
 const clock: Clock = {
   now: () => Date.now(),
   frame: (run) => clock.timer(() => run(Date.now()), 8 - (Date.now() % 8)),

@@ -1,41 +1,52 @@
 /**
- * The frame loop of every living theme. A theme hands in its `Motion`; the loop sets the pace, sleeps
- * while nothing moves, and neither steps nor draws while the page is covered, whoever kicks it.
+ * The frame loop of every animated theme. A theme passes its `Motion`; the loop limits the frame rate, stops while
+ * nothing moves, and neither steps nor draws while the page is covered.
  */
 import { clamp } from '../../foundation/helpers';
 
 export interface Motion {
-  /** The frames a second that the theme wants now; 0 when nothing moves. */
+  /** The wanted frames per second; 0 when nothing moves. */
   rate(): number;
-  /** `dt` is in seconds. */
+  /** Moves everything on by `dt` seconds. `now` is in milliseconds. */
   step(dt: number, now: number): void;
   draw(now: number): void;
-  /** The moment at which a resting theme moves again by itself; without one it rests until a kick. */
+  /**
+   * When a theme in which nothing moves will move again, in milliseconds. Without such a moment the loop stays stopped
+   * until `kick` is called.
+   */
   nextEvent?(): number | null;
-  /** The longest step in seconds, so that a late frame makes nothing jump. */
+  /** The longest step in seconds, so that nothing jumps after a late frame. */
   longestStep?: number;
 }
 
-/** `frame` and `timer` answer how to call them off. */
+/** The source of time, frames and timers. `frame` and `timer` return a function that cancels them. */
 export interface Clock {
   now(): number;
   frame(run: (now: number) => void): () => void;
   timer(run: () => void, ms: number): () => void;
 }
 
+/** Decides whether and how often a loop may draw. */
 export interface Gate {
-  /** The theme is on, motion is allowed and the page is visible. Otherwise only a kick brings the loop back. */
+  /**
+   * Whether the theme is active, animation is allowed and the page is visible. After a "no", the loop runs again only
+   * when `kick` is called.
+   */
   mayRun(): boolean;
-  /** The rate allowed of a wanted one above 0; 0 under a dimming sheet or an overlay, and in the tray. */
+  /**
+   * Limits a wanted frame rate. Returns 0 while a sheet or an overlay covers the page, or the program's window is
+   * hidden.
+   */
   allow(rate: number): number;
-  /** Hears what a frame cost, in milliseconds. */
+  /** Is told how many milliseconds a frame took. */
   spent(ms: number): void;
 }
 
 export interface Loop {
+  /** Starts the loop, or draws a single frame if nothing moves. */
   kick(): void;
   stop(): void;
-  /** A frame is asked for. */
+  /** Whether a frame is requested. */
   running(): boolean;
 }
 
@@ -43,11 +54,14 @@ const LOOK_AGAIN_MS = 1000;
 const SHORTEST_SLEEP_MS = 200;
 const LONGEST_SLEEP_MS = 60_000;
 const FIRST_STEP = 0.016;
-/** A frame that comes so little before its time is drawn. */
+/** A frame that comes up to this much too early is drawn all the same. */
 const TOLERANCE_MS = 4;
-/** A shorter wait is left to the screen's own refresh. */
+/**
+ * For shorter waits than this no timer is set: the loop requests the next frames of the screen and skips those that
+ * come too early.
+ */
 const SHORTEST_TIMER_MS = 12;
-/** A timer rings this much early, since the frame comes after it. */
+/** Timers are set this much too short, because the frame comes only after them. */
 const HEAD_START_MS = 3;
 
 export function createLoop(motion: Motion, clock: Clock, gate: Gate): Loop {
@@ -87,7 +101,7 @@ export function createLoop(motion: Motion, clock: Clock, gate: Gate): Loop {
 
   function turn(now: number, due: boolean): void {
     if (!gate.mayRun()) return;
-    // A resting theme draws one frame for a kick, so the gate is asked for it too.
+    // After `kick` one frame is drawn even if nothing moves, so a rate of at least 1 is passed on.
     const rate = gate.allow(motion.rate() || 1);
     if (!rate) return after(LOOK_AGAIN_MS, kick);
     const since = lastDraw === null ? null : now - lastDraw;
@@ -98,7 +112,8 @@ export function createLoop(motion: Motion, clock: Clock, gate: Gate): Loop {
     motion.step(since === null ? FIRST_STEP : Math.min(motion.longestStep ?? 0.15, since / 1000), now);
     motion.draw(now);
     gate.spent(clock.now() - began);
-    // Not from the frame's stamp: an idle browser hands out one that is a frame old, and the pace would run ahead.
+    // Measured from `began` and not from the frame's timestamp: an idle browser passes a timestamp that is one frame
+    // old, and the loop would run too fast.
     goOn(began);
   }
 

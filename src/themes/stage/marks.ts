@@ -1,11 +1,17 @@
-/** What the theme on screen tells the style sheets through the page's root: "data-…" attributes and "--…" properties. */
+/**
+ * Attributes ("data-…") and style properties ("--…") that the active theme sets on the page's root element, for the
+ * style sheets to read.
+ */
 
-/** Null takes a mark away. */
+/** By name. Null removes the attribute or property. */
 export type Marks = Readonly<Record<string, string | null>>;
 
 const written = new Map<string, string>();
 
-/** Only what differs is written: every change of the root has the whole page's style worked out anew. */
+/**
+ * Writes only values that differ, because every change of the root element makes the browser recalculate the styles of
+ * the whole page.
+ */
 export function mark(marks: Marks): void {
   const root = document.documentElement;
   for (const [name, value] of Object.entries(marks)) {
@@ -18,6 +24,7 @@ export function mark(marks: Marks): void {
   }
 }
 
+/** Removes everything that the theme has set on the root element. */
 export function clearMarks(): void {
   mark(Object.fromEntries([...written.keys()].map((name) => [name, null])));
 }

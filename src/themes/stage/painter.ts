@@ -1,76 +1,93 @@
 /**
- * What a theme's painter is given, and what it hands in. A painter comes by `import()`, is made each time its skin comes
- * on screen and is dropped when it leaves. Whatever it made through the `Stage` is taken away for it.
+ * The interfaces between the stage and a theme's painter. A painter is loaded by `import()`, created each time its
+ * theme is activated and dropped when the theme is deactivated. All that it created through `Stage` is removed for it.
  */
 import type { Mood } from '../mood/moods';
 import type { Loop, Motion } from './loop';
 import type { Marks } from './marks';
 import type { Depth, Surface } from './surfaces';
 
-/** Under which name the frames' cost is counted, and the most frames a second while the page scrolls. */
+/**
+ * `key` is the name under which the frames' cost is measured, `scrollCap` the highest frame rate while the page
+ * scrolls.
+ */
 export interface Budget {
   key: string;
   scrollCap: number;
 }
 
+/** What a painter draws on, and how it asks for frames and timers. */
 export interface Stage {
-  /** The window, in layout pixels. */
+  /** The size of the window in CSS pixels. */
   readonly width: number;
   readonly height: number;
+  /** Whether the page is in light mode. */
   readonly light: boolean;
-  /** Motion is off: no loop runs, and `still` is called instead. */
+  /** Whether animation is off. No loop runs then, and `still` is called instead. */
   readonly reduced: boolean;
-  /** The splash's element while it shows. Frames then pass no gate. */
+  /** The splash screen's element while it is shown. Frame rates aren't limited during that time. */
   readonly splash: HTMLElement | null;
-  /** A canvas over the whole window, sized with it. `sharpest` caps the pixel ratio. */
+  /** Adds a canvas that covers the window and is resized with it. `sharpest` is the highest pixel ratio. */
   surface(className: string, sharpest: number, depth?: Depth): Surface;
-  /** Any other element over the whole window. */
+  /** Adds any other element that covers the window. */
   layer<Layer extends HTMLElement>(element: Layer, depth?: Depth): Layer;
   mark(marks: Marks): void;
-  /** Something is to be drawn: starts the loop, or with motion off draws the still picture. */
+  /** Has the next frame drawn: starts the loop or, with animation off, draws the still picture. */
   kick(): void;
-  /** A timer that ends with the painter; answers how to call it off. */
+  /** Sets a timer that is cancelled with the painter. Returns a function that cancels it earlier. */
   later(run: () => void, ms: number): () => void;
-  /** A further loop at a pace of its own, kicked and stopped with the painter's. */
+  /** Adds a loop with a frame rate of its own. It starts and stops together with the painter's main loop. */
   loop(motion: Motion, budget: Budget): Loop;
 }
 
-/** A new painter hears `resize`, `apply` and, during a splash, `splash`, in this order. After every call the stage is kicked. */
+/**
+ * Draws one theme. After its creation `resize`, `apply` and, during a splash screen, `splash` are called in this order.
+ * A frame is drawn after every call.
+ */
 export interface Painter extends Motion {
-  /** One settled picture, for motion off. */
+  /** Draws a single picture, for when animation is off. */
   still(now: number): void;
-  /** The surfaces have the window's size and are empty. */
+  /** Called after the canvases were resized to the window, which clears them. */
   resize?(): void;
-  /** The settings, or the light or dark look, may have changed. */
+  /** Called when the settings or the light or dark mode may have changed. */
   apply?(): void;
-  /** A pointer went down anywhere; answers whether that moved something. Not with motion off. */
+  /**
+   * Called for a pointer-down anywhere on the page, but not with animation off. Returns whether something in the scene
+   * has moved.
+   */
   pointer?(x: number, y: number): boolean;
   splash?(host: HTMLElement): void;
   splashProgress?(share: number): void;
   splashEnd?(): void;
-  /** Frees what wasn't made through the stage. */
+  /** Frees what wasn't created through the stage. */
   remove?(): void;
-  /** Joins the theme's `state()`. */
+  /** Adds values to those of the theme's `state()`. */
   state?(): object;
 }
 
-/** What a theme with a mood plays now; read it when needed, it changes in place. */
+/**
+ * The mood that a theme shows now, with the theme's settings. The object changes in place, so a painter reads its
+ * values when they are needed.
+ */
 export interface Cue<Settings> {
   cfg(): Settings;
   readonly mood: Mood;
-  /** The day's change that the strengths follow. */
+  /** Today's change from which the mood was chosen; it decides how strongly the mood shows. */
   readonly change: number | null;
-  /** The portfolio's own change for the day as it stands under the total, whatever mood is played: that follows dollars. */
+  /**
+   * Today's change in the display currency, as the page shows it below the portfolio's total. `mood` and `change`
+   * follow the change in dollars.
+   */
   readonly ret: number | null;
-  /** The factor of the setting `power`: 0 with motion switched off. */
+  /** The factor of the setting "animation strength"; 0 with animation off. */
   readonly power: number;
-  /** A preview has just begun or ended: blend fast. */
+  /** Whether a preview has just begun or ended, so that the scene changes fast. */
   readonly fast: boolean;
 }
 
 export interface MoodPainter extends Painter {
-  /** The mood was decided: after every `apply` and on every live view. */
+  /** Called when the mood was decided: after every `apply` and with every new price. */
   show?(): void;
-  /** After `show`, when a preview begins. With `snap` the strengths take their targets at once. */
+  /** Called after `show` when a preview begins. With `snap` the scene changes at once. */
   preview?(mood: Mood, snap: boolean): void;
 }

@@ -1,4 +1,4 @@
-/** One painter on the page, from the coming of its skin to its going: its layers, its loops, its timers. */
+/** Runs one painter from its theme's activation to the deactivation, with its layers, loops and timers. */
 import { state } from '../../app/state';
 import { QZ } from '../../foundation/qz';
 import { animGate, frameCost, hiddenWin } from '../../foundation/ui/motion/frames';
@@ -10,7 +10,7 @@ import { createSurface, placeLayer, type Surface } from './surfaces';
 
 const LOOK_AGAIN_MS = 1000;
 
-/** What outlasts a painter, and may change under it. */
+/** Values that can change while the painter runs, and that outlast it. */
 export interface Conditions {
   reduced: boolean;
   splash: HTMLElement | null;
@@ -41,7 +41,10 @@ export function perform<Own extends Painter>(
   let stillIsDue = false;
   let cancelStill: (() => void) | undefined;
 
-  /** A tab of charts leaves only the side bar's glass to the theme: it rests there, and draws one frame for a kick. */
+  /**
+   * Whether a tab with charts covers the page. Only the side bar shows the theme then, so nothing is animated; a single
+   * frame is drawn when `kick` is called.
+   */
   const underCharts = (): boolean => !conditions.splash && Boolean(QZ.term?.isOn());
 
   function covered(): boolean {
@@ -75,7 +78,7 @@ export function perform<Own extends Painter>(
     return () => void (timers.delete(callOff) && callOff());
   }
 
-  /** Sizing wipes a surface, so it waits for the frame that draws it again. */
+  /** Resizes the canvases. That clears them, so it happens only right before a new frame is drawn. */
   function beginFrame(): void {
     frames++;
     if (!resized) return;
@@ -103,7 +106,7 @@ export function perform<Own extends Painter>(
   function kick(): void {
     for (const each of loops) each[conditions.reduced ? 'stop' : 'kick']();
     if (!conditions.reduced || stillIsDue) return;
-    // One picture for all the kicks of one change.
+    // Several calls of `kick` in one go draw a single picture.
     stillIsDue = true;
     queueMicrotask(still);
   }
@@ -137,7 +140,7 @@ export function perform<Own extends Painter>(
       surfaces.push(surface);
       return surface;
     },
-    // A picture may arrive after its painter has gone.
+    // The painter may be gone by the time a picture is loaded and sets something.
     mark: (marks) => void (ended.signal.aborted || mark(marks)),
     layer,
     kick,
@@ -179,7 +182,7 @@ export function perform<Own extends Painter>(
     for (const each of loops) each.stop();
     for (const callOff of timers) callOff();
     for (const element of layers) element.remove();
-    // A browser is slow to collect a canvas that nobody holds.
+    // Setting the size to 0 frees the memory at once; browsers are slow to free an unused canvas.
     for (const surface of surfaces) surface.resize(0, 0);
     painter.remove?.();
   }

@@ -1,7 +1,7 @@
-/** A picture for a painter. One that fails to load stays absent. */
+/** An image that a painter draws once it is loaded. It stays null if it fails to load. */
 
 export interface Picture {
-  /** Null until it can be drawn. */
+  /** Null until the image is loaded. */
   image: HTMLImageElement | null;
 }
 

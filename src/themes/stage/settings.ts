@@ -1,15 +1,21 @@
-/** A theme's own record in the diary's settings. */
+/** The settings of a theme, which are stored as a record in the diary's settings. */
 import { engine } from '../../diary/engine';
 import { isRecord } from '../../foundation/type-guards';
 
-/** The setting that a theme keeps its record in. */
+/** The names of these records. */
 export type ThemeKey = 'autumn' | 'winter' | 'spb' | 'fb' | 'bull' | 'ws' | 'seasonFx';
 
-/** What every theme with a mood keeps. A stored text may be any text: whoever reads it treats the unknown as the default. */
+/**
+ * The defaults of all themes with a mood. Stored values may be any text, so code that reads them treats an unknown
+ * value as the default.
+ */
 export const MOOD_DEFAULTS = { power: 'normal', sens: 'normal', src: 'market', fixed: 'sun' };
 export type MoodSettings = typeof MOOD_DEFAULTS;
 
-/** The stored record itself, with what it lacked filled in. Before a diary is open, the defaults, which nobody keeps. */
+/**
+ * Returns the stored record itself, with missing fields set to their defaults; changes to it are saved with the diary.
+ * Without an open diary it returns a copy of the defaults.
+ */
 export function themeSettings<Own extends object>(key: ThemeKey, defaults: Own): Own {
   const settings = engine.get()?.settings;
   if (!settings) return { ...defaults };
@@ -21,7 +27,10 @@ export function themeSettings<Own extends object>(key: ThemeKey, defaults: Own):
   return record as Own;
 }
 
-/** How much a theme moves, as a factor of its counts and rates. */
+/**
+ * The factor by which a theme multiplies its number of moving things and their frame rates. `power` is the user's
+ * choice of animation strength.
+ */
 export function powerFactor(power: string, soft = 0.55): number {
   return new Map(Object.entries({ off: 0, soft, max: 1.6 })).get(power) ?? 1;
 }

@@ -1,20 +1,22 @@
-/** The layers of a living theme: they cover the window, over the painted ground or over the page. */
+/** The canvases of animated themes, and the layers that cover the whole window behind or in front of the page. */
 import './stage.css';
 
 export interface Surface {
   canvas: HTMLCanvasElement;
-  /** Draws in layout pixels. */
+  /** Its units are CSS pixels. */
   ctx: CanvasRenderingContext2D;
-  /** Device pixels for a layout pixel. */
+  /** Device pixels per CSS pixel. */
   ratio: number;
   width: number;
   height: number;
   clear(): void;
-  /** Takes another size, which wipes it. */
+  /** Changes the size, which clears the canvas. */
   resize(width: number, height: number): void;
 }
 
-/** A canvas that stands nowhere yet: a sprite, a baked picture. `sharpest` caps the device's pixel ratio. */
+/**
+ * Creates a canvas that isn't on the page yet, for example for a sprite. `sharpest` limits the device's pixel ratio.
+ */
 export function createSurface(width: number, height: number, sharpest = 1): Surface {
   const canvas = document.createElement('canvas');
   const ctx = canvas.getContext('2d');
@@ -38,9 +40,13 @@ export function createSurface(width: number, height: number, sharpest = 1): Surf
   return surface;
 }
 
-/** "back": between the ground and the page, each over the one before. "front": over the page and its bars, under every sheet. */
+/**
+ * "back": between the backdrop and the page, in front of earlier layers. "front": in front of the page and its bars,
+ * but behind every sheet.
+ */
 export type Depth = 'back' | 'front';
 
+/** Puts an element that covers the window on the page. */
 export function placeLayer(element: HTMLElement, depth: Depth): void {
   element.setAttribute('aria-hidden', 'true');
   const under = [...document.querySelectorAll('.bg-fx, .fx-layer[data-depth="back"]')].at(-1);

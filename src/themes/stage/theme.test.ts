@@ -23,7 +23,7 @@ const SCRIPT: Script<object, MoodPainter> = {
 
 const [EARLIER, YESTERDAY, TODAY, TOMORROW] = ['2024-03-08', '2024-03-09', '2024-03-10', '2024-03-11'];
 
-/** A day that has earned so much in dollars, and in zlotys. */
+/** A portfolio's day with these changes in dollars and in zlotys. */
 function dayOf(ret: number, zlotys = ret, d = TODAY): LiveView {
   return { d, ret, pnl: 1000 * ret, a: {}, cur: { PLN: { ret: zlotys, pnl: 4000 * zlotys } } } as unknown as LiveView;
 }

@@ -1,6 +1,7 @@
 /**
- * The base of every theme with a mood: settings, the decision, previews, the toast and the marks on the root. A theme's face
- * is `{ ...createTheme(script).face, icon, … }`, small and always loaded. What draws comes late: `painter.ts` says how.
+ * The base of every theme with a mood: its settings, the choice of the mood, previews, notices and the attributes on
+ * the page's root. The module on `QZ` is `{ ...createTheme(definition).face, icon, … }`; it is small and always loaded.
+ * The code that draws is loaded later, see `Painter`.
  */
 import { hasUnclosedDays } from '../../app/days/pending-today-change';
 import { calculateTodayChange } from '../../app/kit/today-change';
@@ -22,47 +23,58 @@ import type { Budget, Cue, MoodPainter, Stage } from './painter';
 import { MOOD_DEFAULTS, type MoodSettings, powerFactor, type ThemeKey, themeSettings } from './settings';
 import { showStatusToast } from '../../foundation/ui/toasts';
 
+/** Everything in which one theme differs from the others. */
 export interface Script<Own, Brush extends MoodPainter> {
   skin: string;
-  /** Of its record in the settings, and the fields that this theme adds to it. */
+  /** The name of the theme's record in the settings; `defaults` are the fields that only this theme has. */
   key: ThemeKey;
   defaults: Own;
-  /** Phrases to translate. A toast's {p} is the day's change. */
+  /** Phrases to translate. {p} in a notice is today's change. */
   NAMES: Readonly<Record<Mood, string>>;
   DESC: Readonly<Record<Mood, string>>;
   toasts: { gold: string; storm: string; ms: number };
-  /** The factor of the power "soft", where it isn't 0.55. */
+  /** The factor for the animation strength "soft", if it isn't 0.55. */
   soft?: number;
-  /** Whether its own switch lets the mood show; without it there is no toast and no badge. */
+  /** Whether the theme's own switch lets the mood show. Without it there is no notice and no badge. */
   showsMood?(settings: Own): boolean;
-  /** Set at every decision, taken away when the theme goes off. */
+  /**
+   * The attributes for the style sheets. They are set with every decision on the mood and removed when the theme is
+   * deactivated.
+   */
   marks(settings: Own, mood: Mood): Marks;
   painter?: {
     budget: Budget;
     load(): Promise<{ paint(stage: Stage, cue: Cue<Own & MoodSettings>): Brush }>;
   };
-  /** For what the face itself keeps on the page: after each decision, and when the theme has gone off. */
+  /**
+   * For what the module itself shows on the page: called after each decision on the mood, and when the theme is
+   * deactivated.
+   */
   shown?(mood: Mood): void;
   left?(): void;
 }
 
 const FAST_BLEND_MS = 2500;
 
-/** The day's change with which a tag that has given way comes back: around nothing it would else do so with every price. */
+/**
+ * A mood label that was replaced by the calm one returns only above this change (0.1 %). Otherwise it would come and go
+ * with every price near zero.
+ */
 const TAG_RETURNS_AT = 0.001;
 
-/** A special build may keep the moods from speaking. */
+/** Whether this build of the app shows no notices of the mood. */
 const silenced = (): boolean => Boolean((globalThis as { QZ_NO_MOOD_TOAST?: unknown }).QZ_NO_MOOD_TOAST);
 
+/** Creates a theme with a mood. `face` holds the members of its module on `QZ`. */
 export function createTheme<Own extends object, Brush extends MoodPainter = MoodPainter>(script: Script<Own, Brush>) {
   const defaults = { ...MOOD_DEFAULTS, ...script.defaults };
   const cfg = (): Own & MoodSettings => themeSettings(script.key, defaults);
   const showsMood = (): boolean => script.showsMood?.(cfg()) ?? true;
   let fastUntil = 0;
   let day: LiveView | null = null;
-  /** The portfolio and the day that were heard of last. */
+  /** The portfolio and the day of the last change that was received. */
   let heardOf = '';
-  /** Whose tag stands over the total. */
+  /** The mood whose label stands above the portfolio's total. */
   let tagged: Mood = 'clouds';
 
   const cue = {
@@ -93,7 +105,10 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     },
   });
 
-  /** A tag that goes another way than the change below it gives way to the calm one, which goes with all. */
+  /**
+   * The mood for the label. If the mood contradicts the change shown below it (which may be in another currency), the
+   * label is that of a calm day.
+   */
   function tagFor(mood: Mood): Mood {
     const { ret } = cue;
     if (director.isOwn()) return mood;
@@ -114,14 +129,15 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
       },
       announce(mood) {
         if (!showsMood() || hiddenWin() || silenced() || QZ.setup?.isOpen()) return false;
-        // On a diary's first day the change is the market's, and while earlier days are open it is that of several.
+        // On a diary's first day the change is the market's, not the user's. While earlier days aren't closed, the
+        // change spans several days.
         if (!day || !engine.lastClosed() || hasUnclosedDays(day.d)) return false;
         const { ret } = cue;
         if (ret === null || !goesWith(mood, ret)) return false;
         showStatusToast(T(script.toasts[mood], { p: pct(ret) }), mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
         return true;
       },
-      // When the lock opens, the day may be another, or its change not known yet.
+      // When the app is unlocked, the day may be another one, or today's change not known yet.
       waits: () => Boolean(QZ.lock?.isLocked()) || cue.ret === null,
       changed: () => QZ.emit('weather'),
     },
@@ -151,7 +167,8 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     day = live ?? null;
     const ret = day && cue.ret !== null ? day.ret : null;
     const of = [engine.get()?.pfId, day?.d].join();
-    // The mood of a day stays while nobody knows its change for a moment; that of another day or portfolio has gone.
+    // The mood of a day stays while today's change is unknown for a moment. For another day or portfolio it is decided
+    // anew.
     if (ret !== null || of !== heardOf) director.hear(ret);
     heardOf = of;
     recompute();
@@ -165,24 +182,32 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     DESC: script.DESC,
     rangeText,
     cfg,
+    /** The mood that is shown now. */
     mode: (): Mood => cue.mood,
     active: act.isOn,
+    /** The mood for the icon in the page's header; null if the theme shows none. */
     badgeMode: (): Mood | null => (act.isOn() && showsMood() ? cue.mood : null),
+    /** The mood whose label stands above the portfolio's total. */
     tagMode: (): Mood => tagged,
+    /** The theme's state in figures, for tests and for the settings page. */
     state: () => ({ on: act.isOn(), ...director.state, power: cue.power, src: cfg().src, ...act.state() }),
     apply,
     recompute,
     preview,
     onLive,
+    /** Draws a frame, since something on the page has changed. */
     wake: (): void => act.tell(),
     splash: act.splash,
     splashProgress: (share: number): void => act.painter()?.splashProgress?.(share),
     splashEnd: act.splashEnd,
   };
 
-  /** `tell` reaches the painter for a face's own members (`drop`, `setClock`); `painter` only looks at it. */
+  /**
+   * `tell` calls the painter and then draws a frame, for members that the module adds (`drop`, `setClock`). `painter`
+   * only reads from it.
+   */
   return { face, tell: act.tell, painter: act.painter };
 }
 
-/** What the themes page and the mood sheet ask of any of them. */
+/** The members that every theme with a mood has on `QZ`; the themes page and the mood sheet use them. */
 export type ThemeFace = ReturnType<typeof createTheme<object>>['face'];

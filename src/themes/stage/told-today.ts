@@ -1,12 +1,11 @@
-/** What a theme writes under the total of how the assets go today. */
 import { state } from '../../app/state';
 import { engine } from '../../diary/engine';
 import type { AssetRow } from '../../diary/figures/asset-rows';
 import type { LiveView } from '../../diary/types';
 
 /**
- * Until today is known, what was told last still takes its place, or the page would jump: after a night yesterday closes first, and
- * for a moment no asset seems to have moved.
+ * Wraps a function that makes a text or figure from today's prices. While earlier days are still being closed, today's
+ * changes aren't known; the last result is returned instead, so that the page doesn't jump.
  */
 export function toldToday<News>(tell: (rows: readonly AssetRow[]) => News): (live: LiveView) => News {
   let last: { pfId: string | undefined; news: News } | null = null;

@@ -1,4 +1,4 @@
-/** The northern lights: three curtains that sway, bright at the hem and thinning upwards in rays. */
+/** The northern lights: three swaying curtains of light, bright at the lower edge and fading upwards in rays. */
 import { picture, shining, wash, type Pen, type Picture } from '../stage/brush';
 
 const CURTAINS = [
@@ -7,7 +7,7 @@ const CURTAINS = [
   { rgb: '190, 120, 255', weight: 0.7 },
 ];
 
-/** Of a curtain, across the window. */
+/** The number of rays of a curtain across the window. */
 const RAYS = 240;
 const FOLDS = 24;
 const BRIGHTEST = 0.42;
@@ -32,7 +32,7 @@ function rayOf(rgb: string): Picture {
 
 export function drawAurora(pen: Pen, width: number, height: number, light: boolean, k: number, seconds: number): void {
   shining(pen, light, () => {
-    // On whole pixels of the surface, or seams would show between the rays.
+    // The rays are placed on whole pixels of the canvas, because otherwise gaps between them would be visible.
     const ratio = pen.getTransform().a;
     const breadth = Math.ceil((ratio * width) / RAYS) / ratio;
     for (const [at, { rgb, weight }] of CURTAINS.entries()) {

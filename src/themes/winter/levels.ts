@@ -1,8 +1,8 @@
-/** What a mood asks of the winter. */
+/** The weather of the winter theme for each mood. */
 import { depth, isMood, type Mood } from '../mood/moods';
 import type { Levels } from '../sky/air';
 
-/** `ice` is the frost at the window's edges, `glint` the diamond dust. */
+/** `ice` is the frost at the window's edges, `glint` the glittering ice in the air. */
 export type WinterLevels = Levels & Record<'snow' | 'ice' | 'glint', number>;
 
 const QUIET_SNOW: WinterLevels = {
@@ -25,7 +25,7 @@ const BY_DEPTH: Record<Mood, (k: number) => Partial<WinterLevels>> = {
   storm: (k) => ({ cloud: 1, dark: 1, snow: 1, storm: 0.65 + 0.35 * k, ice: 1, wind: 190 + 90 * k }),
 };
 
-/** A code that is no mood gives a quiet snow under an empty sky. */
+/** The weather for a mood and a day's change. A value that is no mood gives light snow and an empty sky. */
 export function target(mood: string, ret?: number | null, sens?: string): WinterLevels {
   return { ...QUIET_SNOW, ...(isMood(mood) && BY_DEPTH[mood](depth(mood, ret, sens))) };
 }

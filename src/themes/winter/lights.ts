@@ -1,10 +1,10 @@
-/** The lights of a hard frost: the low sun in its halo, and diamond dust. */
+/** The lights of a very cold day: the low sun in its halo, and glittering ice in the air. */
 import type { Air } from '../sky/air';
 import { fading, glow, rgba, WHITE, type Pen } from '../stage/brush';
 import { perch } from '../sky/outlines';
 import { between, TURN, type Random } from '../stage/chance';
 
-/** Its place is a share of the window under the top bar. */
+/** `x` and `y` are shares of the window below the top bar. */
 export interface Glint {
   x: number;
   y: number;
@@ -52,7 +52,7 @@ export function makeGlints(random: Random): Glint[] {
   }));
 }
 
-/** Each flashes once in a turn of its phase, as a star of four points. */
+/** Draws the glittering ice. Each piece flashes once per cycle, as a star with four points. */
 export function drawGlints(
   pen: Pen,
   glints: readonly Glint[],

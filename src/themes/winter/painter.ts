@@ -1,4 +1,6 @@
-/** Plays the winter: the sky and the far snow behind the page; flakes, the garland and Santa over it. */
+/**
+ * Draws the winter theme: the sky and distant snow behind the page; large flakes, the garland and Santa in front of it.
+ */
 import type { Mood } from '../mood/moods';
 import { earliest } from '../sky/air';
 import { type Pen, type Picture, rgba, WHITE } from '../stage/brush';
@@ -37,9 +39,12 @@ export class WinterPainter implements MoodPainter {
   private readonly decorations: ReturnType<typeof createDecorations>;
   private readonly visitor: ReturnType<typeof createSanta>;
   private readonly gifts: Gift[] = [];
-  /** Santa may come. */
+  /** Whether the settings allow Santa to appear. */
   private guests = true;
-  /** A flake out of focus, and those drawn where their pictures haven't come; both in the colours of the look. */
+  /**
+   * The picture of a blurred flake, and the flakes that are drawn until their pictures are loaded. Both have the
+   * colours of light or dark mode.
+   */
   private soft: Picture | undefined;
   private crystals: Picture[] | undefined;
 
@@ -206,7 +211,7 @@ export class WinterPainter implements MoodPainter {
     const dust = air.splash ? 0 : air.cur.glint * (1 - 0.8 * air.cur.cloud);
     const stirring = air.splash || streaking(air) || dust > 0.05 || white > 0.02;
     const moves = stirring || this.lively || snow.flakes.some(flakeMoving);
-    // What lies still stays as it is drawn; what moved is wiped by one frame more.
+    // If nothing moves, the last picture stays. After a movement one more frame is drawn, which clears the old place.
     if (!moves && !weather.frontIsStale) return;
     weather.frontIsStale = moves;
     front.clear();

@@ -7,7 +7,10 @@ function row(name: string, count: number, [x, y, width, height]: Cell): Record<s
   );
 }
 
-/** Where the sleigh's gallop, the gifts and the ice flakes lie on their sheet. `art/wn3d` paints by this table. */
+/**
+ * Where the pictures of the sleigh, the gifts and the snowflakes are on their sprite sheet. `art/wn3d` makes the sheet
+ * from this table.
+ */
 export const WN3D: { sheet: string; sprites: Record<string, Cell> } = {
   sheet: 'img/wn3d/sprites.webp',
   sprites: {

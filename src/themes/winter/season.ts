@@ -1,4 +1,4 @@
-/** Winter's numbers: what it asks of the shared sky, how its wind blows, how fast it is drawn. */
+/** The settings of the winter theme for the shared sky: its colours and clouds, its wind and its frame rates. */
 import { stormy } from '../sky/air';
 import type { Temper } from '../sky/gusts';
 import { skyFrameRate } from '../sky/frame-rate';
@@ -23,6 +23,7 @@ export const WINTER: Season<WinterLevels> = {
   colours: { fall: '240, 247, 255', hi: '206, 214, 226', lo: '70, 80, 100' },
 };
 
+/** The gusts that fit the current weather. */
 export function temper(air: WinterAir): Temper {
   const shape = { swell: 1, ebb: 1.4 };
   if (stormy(air)) return { ...shape, lasts: [3.5, 5.5], peak: [220, 380], pause: [5, 10] };
@@ -32,7 +33,7 @@ export function temper(air: WinterAir): Temper {
 interface OnScreen {
   flakes: readonly Flake[];
   farSnow: boolean;
-  /** The sleigh, a gift, a spark or a puff. */
+  /** Whether the sleigh, a gift or sparks are moving. */
   lively: boolean;
 }
 

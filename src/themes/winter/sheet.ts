@@ -1,4 +1,7 @@
-/** The sprite sheet, asked for once. Until it has come, and if it never does, drawn pictures stand in. */
+/**
+ * The sprite sheet of the winter theme, loaded once. Until it is there, or if it fails to load, simple drawings replace
+ * its pictures.
+ */
 import { picture, type Picture } from '../stage/brush';
 import { WN3D } from './pictures';
 
@@ -15,7 +18,7 @@ export function loadSheet(): void {
 
 export const sheetLoaded = (): boolean => Boolean(sheet?.complete && sheet.naturalWidth);
 
-/** The pictures of a row, cut at their first use. */
+/** The pictures in one row of the sheet. They are cut out at their first use. */
 export function pieces(row: Row): Picture[] | undefined {
   const whole = sheet;
   if (!whole || rows.has(row) || !sheetLoaded()) return rows.get(row);

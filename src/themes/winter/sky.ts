@@ -1,4 +1,7 @@
-/** The winter sky, from back to front: day, night, dusk, gloom, the sun, the clouds, a blizzard's haze, the cold. */
+/**
+ * The winter sky from back to front: day, night, twilight, dark weather, the sun, the clouds, the haze of a blizzard,
+ * the frost.
+ */
 import { clamp } from '../../foundation/helpers';
 import { fading, stopped, wash, WHITE, type Pen } from '../stage/brush';
 import type { Daytime } from '../sky/daytime';

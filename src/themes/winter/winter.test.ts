@@ -10,7 +10,7 @@ import { newSnow, stepSnow, whiteLevel } from './snow/snowfall';
 const winter = (mood: string, changes: Partial<WinterAir> = {}): WinterAir =>
   stillAir(target(mood, sample(mood)), changes);
 
-/** Just over the tab bar, without a sway. */
+/** A flake right above the tab bar that doesn't sway. */
 function flakesAt(air: WinterAir, ...places: number[]): Flake[] {
   const flakes: Flake[] = [];
   addFlakes(flakes, air, places.length);

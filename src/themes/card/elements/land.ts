@@ -1,4 +1,4 @@
-/** Hills, and what grows on them. */
+/** Hills and trees. */
 import { MAPLE } from '../../../app/look/maple';
 import { hexA } from '../../../foundation/pictures/colors';
 import { placed } from '../../stage/brush';
@@ -20,7 +20,7 @@ import {
 
 export const BULBS = ['#FF5C6C', '#FFD166', '#5CE1A8', '#62B6FF', '#C38BFF'];
 
-/** Where a tree stands, how high it is, and how far the wind has bent it. */
+/** Where a tree stands, its height, and how far the wind bends it. */
 export type Spot = readonly [x: number, base: number, height: number, lean?: number];
 
 let maple: Path2D | undefined;
@@ -85,7 +85,7 @@ function crown(g: Surface, rnd: Random, h: number, colors: readonly string[]): v
   }
 }
 
-/** Bare, unless it is given the colours of its leaves. */
+/** A tree; without `colors` for its leaves it is bare. */
 export function tree(
   g: Surface,
   rnd: Random,
@@ -116,7 +116,7 @@ function tier(g: Surface, h: number, i: number): void {
   ]);
   g.quadraticCurveTo(0, line - 0.05 * h, -half, line);
   fill(g, i % 2 ? '#1D5A44' : '#174B39');
-  // The snow on it.
+  // The snow on the branches.
   const rim = line - 0.012 * h;
   through(g, [[-0.92 * half, rim]]);
   g.quadraticCurveTo(-0.5 * half, line - 0.06 * h, -0.05 * half, tip + 0.06 * h);
@@ -136,7 +136,7 @@ function star(g: Surface, h: number): void {
   fill(g, '#FFD166');
 }
 
-/** Dressed for the New Year. */
+/** A fir tree decorated for the New Year. */
 export function fir(g: Surface, rnd: Random, [x, base, h]: Spot): void {
   placed(g, x, base, 0, () => {
     box(g, '#3B2A1E', -0.035 * h, -0.12 * h, 0.07 * h, 0.12 * h);

@@ -1,4 +1,4 @@
-/** What stands in a scene's sky or falls from it. */
+/** Weather, clouds, birds and the sun of the card's scenes. */
 import { hexA } from '../../../foundation/pictures/colors';
 import { placed } from '../../stage/brush';
 import { TURN } from '../../stage/chance';
@@ -23,11 +23,11 @@ import {
 export interface Rain {
   count: number;
   length: number;
-  /** How far a streak goes to the left for each unit down. */
+  /** How far a streak goes to the left for each unit that it goes down. */
   slant: number;
   color: string;
   width: number;
-  /** The highest start of a streak; the lowest is the scene's lower edge. */
+  /** The height at which the topmost streaks begin; the lowest begin at the scene's lower edge. */
   from: number;
 }
 
@@ -110,7 +110,7 @@ export function bolt(g: Surface, rnd: Random, x: number, y: number, length: numb
   pass(8, '#fff', 2, 1.2);
 }
 
-/** Round flakes in still air, streaks in a wind. */
+/** Round flakes; with `slant`, the streaks of a snowstorm. */
 export function snowFlakes(g: Surface, rnd: Random, count: number, slant = 0): void {
   for (let i = 0; i < count; i++) {
     const x = rnd(0, W);

@@ -19,7 +19,7 @@ import {
 import { birds, cloud, rain, sun } from '../elements/sky';
 import { place, type Scene } from './scene';
 
-/** Where the picture's embankment meets the river, and how high the flood stands. */
+/** The y of the line where the embankment meets the river; `LEVEL` is that of the flood. */
 const BANK = 262;
 const LEVEL = BANK - 20;
 const SUN_X = 282;

@@ -43,7 +43,7 @@ function engraving(g: Surface, img: DrawableImage, good: boolean): void {
   try {
     place(g, img, x, y, width / img.width);
   } catch {
-    // The page is whole with its type alone.
+    // Without a picture the page consists of its text.
   }
 }
 
@@ -71,7 +71,7 @@ function headlineBlock(g: Surface, good: boolean): void {
 function stamp(g: Surface, text: string): void {
   placed(g, 610, 128, 0.2, () => {
     rr(g, -70, -24, 140, 48, 0);
-    // So that it can be read over the engraving.
+    // A light background, so that the text is readable over the engraving.
     fill(g, 'rgba(237,227,204,.65)');
     stroke(g, 'rgba(140,42,30,.75)', 3);
     rr(g, -64, -18, 128, 36, 0);

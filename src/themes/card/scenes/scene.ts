@@ -6,9 +6,9 @@ import type { Colors } from '../look';
 export interface SceneInput {
   good: boolean;
   res: DisplayedTradeResult | null;
-  /** The result in few signs, ready to be written. */
+  /** The trade's result as a short text. */
   score: string;
-  /** Every scene is whole without its picture too. */
+  /** The theme's picture, or null if it isn't loaded. Every scene looks complete without it, too. */
   img: DrawableImage | null;
   rnd: Random;
   th: Colors;
@@ -16,7 +16,7 @@ export interface SceneInput {
   font: string;
 }
 
-/** Paints the top of a card, to which the surface is clipped. */
+/** Paints the scene at the top of a card. Nothing outside that area is painted. */
 export type Scene = (g: Surface, input: SceneInput) => void;
 
 export function place(g: Surface, img: DrawableImage, x: number, y: number, scale: number): void {

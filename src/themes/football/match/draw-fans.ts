@@ -1,4 +1,4 @@
-/** How the stands' doings look. */
+/** Draws the wave, the camera flashes and the fireworks of the stands. */
 import { rgb } from '../../scene/colours';
 import { glow, type Pen, placed, stopped, WHITE } from '../../stage/brush';
 import type { Camera } from '../camera';

@@ -1,4 +1,4 @@
-/** The players and the ball. A player is cut from the sheet; while that isn't in, he is drawn plainly. */
+/** Draws the players and the ball. Until the players' pictures are loaded, simple figures replace them. */
 import { clamp } from '../../../foundation/helpers';
 import { disc, fading, glow, type Pen, placed } from '../../stage/brush';
 import { TURN } from '../../stage/chance';
@@ -15,7 +15,7 @@ const KITS: Record<Player['kit'], readonly [shirt: string, shorts: string, socks
   ref: ['#121216', '#121216', '#121216'],
 };
 
-/** A cell's height in metres, and the share of it that lies above the feet. */
+/** The height of a picture in metres, and the share of it that is above the feet. */
 const CELL_HEIGHT = 2.3;
 const ABOVE_FEET = 0.935;
 const NARROW_CELL = 96;
@@ -27,7 +27,7 @@ function drawShadow(pen: Pen, x: number, y: number, across: number, down: number
   pen.fill();
 }
 
-/** With its feet at the origin; `metre` is in pixels. */
+/** Draws a simple player with the feet at the origin. `metre` is in pixels. */
 function drawPlainFigure(pen: Pen, kit: Player['kit'], metre: number): void {
   const [shirt, shorts, socks] = KITS[kit];
   const tall = 1.85 * metre;

@@ -1,4 +1,4 @@
-/** What the stands do: camera flashes, and after a goal the wave, fireworks and confetti. */
+/** The fans in the stands: camera flashes, and after a goal the wave, fireworks and confetti. */
 import type { Point } from '../../scene/projection';
 import { seeded } from '../../scene/seeded';
 import { burst, type Colours, type Fireworks, type Spark, stepSparks } from '../../scene/sparks';
@@ -7,6 +7,7 @@ import { type Camera, project } from '../camera';
 import { LOWER, seatAt, UPPER } from '../stadium/site';
 import type { Match, Moment } from './match';
 
+/** Where a fan's head is in the window, and the pixels of a metre there. */
 export type Head = readonly [x: number, y: number, perMetre: number];
 
 export interface Confetto {
@@ -24,7 +25,7 @@ export interface Confetto {
 
 export interface Fans {
   flashes: { head: Head; life: number }[];
-  /** Where the wave is, as a share of the window's width. */
+  /** The position of the wave, as a share of the window's width; null when there is none. */
   wave: number | null;
   /** Seconds until each rocket bursts. */
   rockets: number[];
@@ -32,7 +33,7 @@ export interface Fans {
   confetti: Confetto[];
 }
 
-/** `heads` is empty while the crowd is switched off. */
+/** `heads` is empty while fans are switched off in the settings. */
 export interface Stands {
   camera: Camera;
   heads: readonly Head[];
@@ -51,14 +52,14 @@ const HEAD_HEIGHT = 1.05;
 
 export const newFans = (): Fans => ({ flashes: [], wave: null, rockets: [], sparks: [], confetti: [] });
 
-/** No farther than `reach` metres from the goal's centre. */
+/** A random seat, at most `reach` metres from the middle of the goal. */
 export function anyHead(random: Random, reach: number): Point {
   const tier = random() < 0.55 ? UPPER : LOWER;
   const [x, y, z] = seatAt(tier, Math.floor(random() * tier.rows), between(random, -reach, reach));
   return [x, y + HEAD_HEIGHT, z];
 }
 
-/** Those in the window who may take a photograph. */
+/** The heads in the window from which a camera may flash. */
 export function heads(camera: Camera): Head[] {
   const random = seeded(1607);
   const all = Array.from({ length: 1500 }, () => project(camera, anyHead(random, 70)));
@@ -76,7 +77,7 @@ export function cheer(fans: Fans, { width, height }: Camera, { random, power }: 
   }
 }
 
-/** The cheers are over; the last papers are gone within a second or so. */
+/** Ends the celebration. The last confetti disappears within about a second. */
 export function hush(fans: Fans): void {
   fans.wave = null;
   fans.rockets = [];

@@ -1,19 +1,19 @@
-/** The match: one play at a time, of the kind that the mood asks for, with a pause between two. */
+/** The match: one play at a time, of the kind that fits the mood, with a pause after each. */
 import type { Mood } from '../../mood/moods';
 import { between, type Random, type Range } from '../../stage/chance';
 import { cardRaised, isIn, isOver, newPlay, type Play, type PlayKind } from './plays';
 
 export interface Match {
   play: Play | null;
-  /** The moment of the next play, in milliseconds. */
+  /** When the next play begins, in milliseconds. */
   nextAt: number | null;
-  /** Of a goal, with the seconds that it still lasts. */
+  /** The celebration of a goal, with its remaining seconds; `conceded` when the other side has scored. */
   celebration: { left: number; conceded: boolean } | null;
-  /** Of the red card, from 0 to 1. */
+  /** How strongly the red card glows, from 0 to 1. */
   glow: number;
 }
 
-/** What every step is told. `dt` is in seconds, `now` in milliseconds. */
+/** What each step needs to know. `dt` is in seconds, `now` in milliseconds. */
 export interface Moment {
   dt: number;
   now: number;
@@ -41,7 +41,10 @@ const PAUSES: Record<Mood, Range> = {
 
 export const newMatch = (): Match => ({ play: null, nextAt: null, celebration: null, glow: 0 });
 
-/** An attack is played to its end, and a goal cheered, while the day is good. Answers whether it is. */
+/**
+ * Adapts the match to a new mood. While the day is good, an attack is played to its end and a goal is celebrated.
+ * Returns whether the day is good.
+ */
 export function turnTo(match: Match, mood: Mood): boolean {
   match.nextAt = null;
   if (mood === 'gold' || mood === 'sun') return true;
@@ -66,7 +69,7 @@ function schedule(match: Match, moment: Moment): void {
   if (moment.now >= match.nextAt) startPlay(match, kind, moment);
 }
 
-/** Answers whether our side has just scored. */
+/** Moves the match on. Returns whether the home side has just scored. */
 export function stepMatch(match: Match, moment: Moment): boolean {
   const { dt, now, mood, power, random } = moment;
   if (match.celebration && (match.celebration.left -= dt) <= 0) match.celebration = null;

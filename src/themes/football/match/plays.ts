@@ -1,4 +1,7 @@
-/** The four plays. Where ball and players are follows from a play's record and its time alone. All places are in metres. */
+/**
+ * The four kinds of play. The positions of ball and players depend only on the play's data and its time. They are in
+ * metres.
+ */
 import { clamp } from '../../../foundation/helpers';
 import { lerp } from '../../scene/colours';
 import type { Point } from '../../scene/projection';
@@ -9,12 +12,12 @@ export type PlayKind = 'goal' | 'concede' | 'shot' | 'card';
 
 export interface Play {
   kind: PlayKind;
-  /** Seconds since it began, and the length of the strike; of a card, its whole length. */
+  /** Seconds since the play began, and the duration of the shot; for a red card, of the whole play. */
   t: number;
   dur: number;
   from: Point;
   to: Point;
-  /** −1 or 1: where the ball goes and the keeper dives, or which way the referee runs. */
+  /** −1 or 1: the side to which the ball flies and the keeper dives, or in which the referee runs. */
   side: number;
   save: boolean;
   scored: boolean;
@@ -27,13 +30,13 @@ export interface Ball {
 
 export interface Player {
   kit: 'home' | 'away' | 'keeper' | 'ref';
-  /** With the kit, the name of a cell on the sheet. */
+  /** Together with `kit`, the name of the player's picture. */
   pose: string;
   x: number;
   z: number;
   mirrored?: boolean;
   scale?: number;
-  /** In radians; only a drawn figure leans. */
+  /** In radians. Only the simple figures lean; the pictures have it already. */
   lean?: number;
 }
 
@@ -57,7 +60,7 @@ export function newPlay(kind: PlayKind, random: Random): Play {
   return { ...begun, save, dur: 1.1, from: [any(-12, 12), 0, any(18, 24)], to };
 }
 
-/** Seconds since the ball arrived; negative before. */
+/** Seconds since the ball has reached the goal; negative before. */
 const sinceArrival = ({ t, dur }: Play): number => t - RUN_UP - dur;
 const strikeShare = ({ t, dur }: Play): number => unit((t - RUN_UP) / dur);
 
@@ -66,7 +69,7 @@ export const isIn = (play: Play): boolean =>
 export const isOver = (play: Play): boolean =>
   play.kind === 'card' ? play.t > play.dur : sinceArrival(play) > AFTERMATH;
 
-/** Where the run-up has brought the ball. */
+/** Where the striker has brought the ball before the shot. */
 function dribbled({ t, from: [x, , z], side }: Play): [x: number, z: number] {
   const left = 1 - unit(t / RUN_UP);
   return [x - 2 * side * left, z + 9 * left];
@@ -97,7 +100,7 @@ export function bulgeOf(play: Play): Bulge | null {
 
 const running = (t: number, stepsPerSecond = 9): string => `run${Math.floor(t * stepsPerSecond) % 6}`;
 
-/** At a goal he starts on the wrong foot and comes too late. */
+/** The keeper's position. When a goal is scored, he starts to the wrong side and is too late. */
 function keeper(play: Play): Player {
   const { kind, side, to } = play;
   const dived = unit((strikeShare(play) - 0.25) / 0.55);
@@ -132,6 +135,6 @@ function sentOff({ t, to: [x, , z], side }: Play): Player[] {
   return walked < 0 ? [] : [{ kit: 'home', pose: running(t, 3), x: x + side * (3 + 0.4 * walked), z: z - 2 - walked }];
 }
 
-/** The farthest first. */
+/** All players of the play, the farthest first, which is the order of drawing. */
 export const playersOf = (play: Play): Player[] =>
   play.kind === 'card' ? [...sentOff(play), referee(play)] : [keeper(play), striker(play)];

@@ -1,4 +1,7 @@
-/** The baked stadium: made again when its setting changes, and only patched when the big screen has a new figure. */
+/**
+ * The picture of the stadium's still parts. It is painted again when the time, weather or window changes; for a new
+ * figure only the big screen is repainted.
+ */
 import { i18n } from '../../../foundation/i18n';
 import { createOven } from '../../scene/oven';
 import { createPrints } from '../../scene/prints';
@@ -11,12 +14,12 @@ import { drawScreen, type Layout, screenText } from './screen';
 export interface Baked extends Setting {
   key: string;
   pictures: readonly string[];
-  /** Every picture was in. */
+  /** Whether all its pictures were loaded when it was painted. */
   ready: boolean;
   heads: Head[];
 }
 
-/** `arrived` is called when pictures that were waited for have come or failed. */
+/** `arrived` is called when the missing pictures have loaded or failed. */
 export function createBackdrop(sharpest: number, arrived: () => void) {
   const surface = createSurface(1, 1, sharpest);
   const oven = createOven();
@@ -44,7 +47,7 @@ export function createBackdrop(sharpest: number, arrived: () => void) {
     return surface.width === camera.width && surface.height === camera.height && surface.ratio === ratio;
   }
 
-  /** A picture that has failed is waited for no longer. */
+  /** Whether any of the pictures is still being loaded. A failed one isn't waited for. */
   const loading = (pictures: readonly string[]): boolean =>
     pictures.some((name) => prints.standing([name]) === 'loading');
 
@@ -52,13 +55,13 @@ export function createBackdrop(sharpest: number, arrived: () => void) {
     const pictures = variants(setting.mood, setting.time);
     prints.hold(pictures);
     const standings = pictures.map((name) => prints.standing([name]));
-    // Better the old light for a moment than bare grass.
+    // The old picture stays for a moment, since without the new pictures only bare grass could be shown.
     if (loading(pictures) && baked?.ready && fits(setting)) return;
     const key = JSON.stringify([setting, standings, i18n.wording, devicePixelRatio]);
     oven.check(now, key, () => bake(setting, pictures, key));
   }
 
-  /** Answers whether the picture has changed. */
+  /** Returns whether the picture has changed. */
   function update(now: number, setting: Setting, ret: number | null): boolean {
     rebake(now, setting);
     const showing = { ret, crash: baked?.mood === 'storm' };

@@ -1,4 +1,7 @@
-/** All that stands still in the stadium, as one picture. It reads nothing but its setting and the pictures. */
+/**
+ * Paints everything that stands still in the stadium as one picture. The result depends only on the setting and the
+ * pictures.
+ */
 import type { Mood } from '../../mood/moods';
 import type { Pictures } from '../../scene/album';
 import { downward } from '../../scene/colours';
@@ -16,10 +19,10 @@ export interface Setting {
   camera: Camera;
   mood: Mood;
   time: MatchTime;
-  /** The weather, each from 0 to 1. */
+  /** How dark and how rainy the weather is, each from 0 to 1. */
   dark: number;
   rain: number;
-  /** The big screen's place, if the page leaves one. */
+  /** The place of the big screen; null if the page leaves no room for it. */
   screen: Rect | null;
 }
 
@@ -41,7 +44,7 @@ function drawPictures(pen: Pen, { camera, mood, time }: Setting, pictures: Pictu
   if (time === 'evening') cover(pen, camera, rgba('255, 140, 70', 0.08));
 }
 
-/** The lamps light the middle of the pitch, and less of the grass before the viewer. */
+/** The floodlights reach the middle of the pitch, so the grass near the viewer is darker. */
 function shadeNearGrass(pen: Pen, camera: Camera): void {
   const shade = downward(
     pen,
@@ -57,7 +60,7 @@ function shadeNearGrass(pen: Pen, camera: Camera): void {
 function drawFloodlights(pen: Pen, { camera, mood, time, dark, rain }: Setting): void {
   const light = Math.max(LIGHT[time], 0.8 * dark);
   const lit = variants(mood, time).some((name) => name !== DAY);
-  // In a crash the left bank is out.
+  // In a crash the left floodlights are out.
   for (const bank of FLOODLIGHTS.slice(mood === 'storm' ? 1 : 0)) {
     if (lit) drawHalo(pen, camera, bank, light);
     if (lit) drawBeam(pen, camera, bank, (0.1 + 0.14 * rain) * light);
@@ -73,7 +76,7 @@ export function bakeStadium(pen: Pen, setting: Setting, pictures: Pictures): voi
   if (mood === 'storm') cover(pen, camera, rgba('8, 8, 16', 0.3));
   drawFloodlights(pen, setting);
   if (rain > 0.05) cover(pen, camera, rgba('12, 18, 28', 0.12 + 0.3 * dark));
-  // The screen and the boards shine by themselves: rain doesn't dim them.
+  // The big screen and the boards are lit from inside, so they are painted after the rain's darkness.
   if (setting.screen) drawScreenFrame(pen, setting.screen, time !== 'day');
   drawBoards(pen, camera, mood);
 }

@@ -1,4 +1,6 @@
-/** The advertising boards behind the goal line. The camera sees them aslant, so each word has the height of its own place. */
+/**
+ * The advertising boards behind the goal. They are seen at an angle, so the height of each word depends on its place.
+ */
 import { T } from '../../../foundation/i18n';
 import type { Mood } from '../../mood/moods';
 import type { Pen } from '../../stage/brush';
@@ -6,7 +8,7 @@ import { type Camera, project, trace } from '../camera';
 import { fitFont, oddTurn, type Shout, shoutText } from './lettering';
 import { BOARDS_Z } from './site';
 
-/** In metres; they are one metre high. */
+/** In metres. The boards are one metre high. */
 const HALF_LENGTH = 60;
 const SCAN_STEP = 1.6;
 

@@ -1,4 +1,4 @@
-/** The two banks of lamps: their halos, their beams, and their gleam on wet grass. */
+/** The two groups of floodlights: their halos, their beams, and their reflections on wet grass. */
 import type { Point } from '../../scene/projection';
 import { fading, glow, line, type Pen, placed, shining, stopped } from '../../stage/brush';
 import { type Camera, project } from '../camera';
@@ -31,7 +31,7 @@ export function drawBeam(pen: Pen, camera: Camera, bank: Point, opacity: number)
   });
 }
 
-/** Lies flat, so that it stays on the grass. */
+/** The reflection of a floodlight. It is flat, so that it lies on the grass. */
 export function drawGleam(pen: Pen, camera: Camera, bank: Point, wetness: number): void {
   const x = 0.9 * project(camera, bank)[0] + 0.1 * camera.gx;
   placed(pen, x, camera.gy + 40, 0, () => glow(pen, 0, 0, 0, 90, fading(WARM_WHITE, 0.24 * wetness)), 1, 0.5);

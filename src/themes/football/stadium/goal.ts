@@ -1,10 +1,13 @@
-/** The goal, drawn in every frame: its net gives way to a ball, and its frame stands before the boards. */
+/**
+ * The goal. It is drawn in every frame, because the net moves when a ball hits it and the posts stand in front of the
+ * boards.
+ */
 import type { Point } from '../../scene/projection';
 import { type Pen, rgba } from '../../stage/brush';
 import { type Camera, project, trace } from '../camera';
 import { GOAL } from './site';
 
-/** Where the ball has hit the net, in metres, and how far it gives, from 0 to 1. */
+/** Where the ball has hit the net, in metres, and how far the net gives way, from 0 to 1. */
 export interface Bulge {
   x: number;
   y: number;
@@ -17,7 +20,7 @@ const BACK_HEIGHT = 0.92 * GOAL.height;
 const steps = (count: number): number[] => Array.from({ length: count + 1 }, (_, step) => step / count);
 const [ACROSS, UP] = [steps(14), steps(6)];
 
-/** `u` runs from post to post, `v` from the grass up. */
+/** A knot of the net: `u` runs from post to post, `v` from the grass up. */
 function knot(u: number, v: number, bulge: Bulge | null): Point {
   const [x, y] = [GOAL.half * (2 * u - 1), BACK_HEIGHT * v];
   const given = bulge ? bulge.depth * Math.max(0, 1 - Math.hypot(x - bulge.x, y - bulge.y) / 1.6) * 0.9 : 0;
@@ -47,7 +50,7 @@ function drawNet(pen: Pen, camera: Camera, bulge: Bulge | null): void {
   pen.fill();
 }
 
-/** `dark`: the weather's, which dims the posts with all the rest. */
+/** `dark` is how dark the weather is; the posts get darker with everything else. */
 export function drawGoal(pen: Pen, camera: Camera, bulge: Bulge | null, dark = 0): void {
   drawNet(pen, camera, bulge);
   pen.beginPath();

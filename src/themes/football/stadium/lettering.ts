@@ -1,9 +1,9 @@
-/** What the big screen and the boards share: lit letters, and what they shout after a goal. */
+/** The texts that the big screen and the boards show after a goal. */
 import { SANS_FONT_STACK } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
 import type { Pen } from '../../stage/brush';
 
-/** A goal is being celebrated, by us or by the other side; `t` is a running time in seconds. */
+/** A goal is being celebrated; `conceded` when the other side has scored. `t` is a running time in seconds. */
 export interface Shout {
   conceded: boolean;
   t: number;
@@ -11,14 +11,14 @@ export interface Shout {
 
 export const shoutText = ({ conceded }: Shout): string => (conceded ? T('ГОЛ СОПЕРНИКА') : T('ГОЛ!'));
 
-/** Whether the light that changes `rate` times a second is in an odd turn. */
+/** Whether a light that blinks `rate` times per second is in an odd phase. */
 export const oddTurn = ({ t }: Shout, rate: number, ahead = 0): boolean => (Math.floor(t * rate) + ahead) % 2 === 1;
 
 const SMALLEST = 4;
 
-/** Sets a centred type no larger than `size` in which the text fits into `width`, and answers its size. */
+/** Sets the largest font size, up to `size`, in which the text fits into `width`, and returns it. */
 export function fitFont(pen: Pen, text: string, weight: number, size: number, width: number): number {
-  // Letters of a few pixels run into each other without some air.
+  // Very small letters need some space between them to be readable.
   const look = (px: number) => ({ font: `${weight} ${px}px ${SANS_FONT_STACK}`, letterSpacing: `${0.05 * px}px` });
   Object.assign(pen, look(size), { textAlign: 'center', textBaseline: 'middle' });
   const taken = pen.measureText(text).width;

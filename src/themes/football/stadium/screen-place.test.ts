@@ -3,7 +3,7 @@ import { freePlace } from './screen-place';
 
 const rect = (x: number, y: number, w: number, h: number) => ({ x, y, w, h });
 
-/** To ten pixels. */
+/** Rounded to ten pixels. */
 const near = (value: number): unknown => expect.closeTo(value, -1.3);
 
 test.each([

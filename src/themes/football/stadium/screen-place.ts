@@ -1,18 +1,18 @@
-/** Where the big screen hangs: whole in a gap that the page leaves over the stands, or nowhere. */
+/** Finds the place of the big screen: in a gap that the page leaves over the stands, or nowhere. */
 import { FIGURES, linesOf } from '../../scene/open-text';
 import type { Camera } from '../camera';
 import { type Rect, screenRect } from './screen';
 
-/** To what lies around it, px. */
+/** The free space around the screen, in pixels. */
 const CLEAR = 10;
-/** Smaller than this part of the wanted size nobody reads it. */
+/** The sizes to try, as shares of the wanted one. A smaller screen couldn't be read. */
 const SIZES = [1, 0.85, 0.7, 0.6, 0.5, 0.4];
 const STEP = 12;
 
 const meets = (a: Rect, b: Rect): boolean =>
   a.x < b.x + b.w + CLEAR && b.x < a.x + a.w + CLEAR && a.y < b.y + b.h + CLEAR && b.y < a.y + a.h + CLEAR;
 
-/** The largest size that fits, as near as possible to the wanted place. `within` is the sky over the stands. */
+/** The largest size that fits, as near as possible to the wanted place. `within` is the area over the stands. */
 export function freePlace(wanted: Rect, taken: readonly Rect[], within: Rect): Rect | null {
   for (const size of SIZES) {
     const [w, h] = [wanted.w * size, wanted.h * size];
@@ -31,7 +31,7 @@ export function freePlace(wanted: Rect, taken: readonly Rect[], within: Rect): R
   return null;
 }
 
-/** What the page shows over the stands, and where its header begins. */
+/** The boxes of what the page shows over the stands, and where its header begins. */
 function page(): { taken: Rect[]; top: number; left: number } {
   const boxes = [...document.querySelectorAll('.topbar > :not(.brand), #menu-btn, #view :is(.win, .card)')];
   const rects = boxes.map((one) => one.getBoundingClientRect());
@@ -47,11 +47,11 @@ function page(): { taken: Rect[]; top: number; left: number } {
   };
 }
 
-/** Measures the page: not for every frame. */
+/** Measures the page, which is too slow for every frame. */
 export function placeScreen(camera: Camera): Rect | null {
   const wanted = screenRect(camera);
   const { taken, top, left } = page();
-  // Lower it would hang before the crowd.
+  // Any lower, the screen would hide the crowd.
   const lowest = wanted.y + 1.5 * wanted.h;
   return freePlace(wanted, taken, { x: left, y: top, w: camera.width - left, h: lowest - top });
 }

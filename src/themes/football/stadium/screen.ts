@@ -1,4 +1,4 @@
-/** The big screen over the stand: the portfolio's change for the day, or the goal. */
+/** The big screen over the stands: it shows today's change of the portfolio, or announces a goal. */
 import { T } from '../../../foundation/i18n';
 import { pct, getFormattedNumberSign } from '../../../foundation/text/numbers';
 import { downward } from '../../scene/colours';
@@ -20,7 +20,7 @@ export interface Showing {
   shout?: Shout;
 }
 
-/** How the main text was laid out, from the screen's top. */
+/** The position of the main text's lines, measured from the screen's top. */
 export interface Layout {
   w: number;
   h: number;
@@ -29,20 +29,20 @@ export interface Layout {
 
 const RED = '#FF5C6C';
 
-/** Where it would hang from the roof if the page left it free. */
+/** Where the screen hangs from the roof if the page leaves that place free. */
 export function screenRect(camera: Camera): Rect {
   const [x, y] = project(camera, [SCREEN.left, SCREEN.top, SCREEN.z]);
   const [right, bottom] = project(camera, [SCREEN.right, SCREEN.bottom, SCREEN.z]);
   return { x, y, w: right - x, h: bottom - y };
 }
 
-/** On whole pixels of a surface with this `ratio`, so that a new figure hides all of the old one. */
+/** Rounds a rectangle to whole device pixels, so that a new figure covers the old one completely. */
 export function onPixels({ x, y, w, h }: Rect, ratio: number): Rect {
   const snap = (px: number): number => Math.round(px * ratio) / ratio;
   return { x: snap(x), y: snap(y), w: snap(w), h: snap(h) };
 }
 
-/** With the ropes that hold it. */
+/** The screen's frame and the ropes that hold it. */
 export function drawScreenFrame(pen: Pen, { x, y, w, h }: Rect, night: boolean): void {
   const [steel, dull] = night ? ['#6f83a8', '#2c3a58'] : ['#ffffff', '#9fb0c8'];
   const edge = Math.max(2, 0.05 * h);
@@ -56,7 +56,7 @@ export function drawScreenFrame(pen: Pen, { x, y, w, h }: Rect, night: boolean):
 
 export const screenText = ({ ret, shout }: Showing): string => (shout ? shoutText(shout) : pct(ret));
 
-/** As the figure is written: what rounds to zero is no fall. */
+/** Whether the change is negative as the screen shows it; one that is rounded to zero isn't. */
 const falls = (showing: Showing): boolean => !showing.shout && getFormattedNumberSign(screenText(showing)) < 0;
 
 function inkOf(showing: Showing): string {
@@ -74,7 +74,7 @@ function writeHead(pen: Pen, { w, h }: Rect, { crash, shout }: Showing): void {
   pen.fillText(head, w / 2, down * h);
 }
 
-/** In two lines, where the words allow it. */
+/** Writes the announcement of the other side's goal, in two lines if it has several words. */
 function writeConceded(pen: Pen, { w, h }: Rect, words: string): Layout['lines'] {
   const texts = words.replace(' ', '\n').split('\n');
   const [share, middle] = texts.length > 1 ? [0.27, 0.63] : [0.42, 0.62];

@@ -1,4 +1,4 @@
-/** What stands where, in metres. `art/fb3d` paints the pictures by the same measures. */
+/** The stadium's measures in metres. `art/fb3d` paints the pictures with the same ones. */
 import type { Point } from '../../scene/projection';
 
 export const GOAL = { half: 3.66, height: 2.44 };

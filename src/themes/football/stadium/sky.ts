@@ -1,4 +1,4 @@
-/** What shows over the roof: the sky of the hour, stars on a dry night, clouds on a bad day. */
+/** The sky over the stadium's roof: its colours for the time of day, stars on a dry night, clouds on a bad day. */
 import { downward, mix, rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
 import { fading, glow, type Pen, rgba, wash, WHITE } from '../../stage/brush';

@@ -1,4 +1,7 @@
-/** The Palace Bridge across the foreground, in pixels. Its two middle leaves are drawn in every frame: they rise at night. */
+/**
+ * The Palace Bridge in the foreground of the drawn city, in pixels. Its two middle leaves are drawn in every frame,
+ * because they are raised at night.
+ */
 import { clamp } from '../../../foundation/helpers';
 import { hex, mix, rgb } from '../../scene/colours';
 import type { Pen } from '../../stage/brush';
@@ -30,7 +33,7 @@ function bridgeGeom({
   };
 }
 
-/** A piece of the deck with its railing. */
+/** A piece of the road with its railing. */
 function roadway(pen: Pen, iron: string, left: number, right: number, top: number, deck: number): void {
   const balusters = row(places(left, 6, Math.ceil((right - left) / 6)), (x) => box(x, x + 1, top - 5, top));
   fillPath(pen, iron, box(left, right, top, top + deck) + box(left, right, top - 5, top - 3.4) + balusters);

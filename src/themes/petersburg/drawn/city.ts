@@ -1,4 +1,4 @@
-/** The city drawn from shapes. It stands in for a wallpaper whose pictures don't come, and is fetched only then. */
+/** The city drawn from simple shapes. It replaces a wallpaper whose pictures fail to load, and is loaded only then. */
 import type { DrawnCity } from '../seam';
 import { drawSpans } from './bridge';
 import { drawFarBank, drawNeva } from './neva';

@@ -1,4 +1,4 @@
-/** What the open views share: where the panorama lies, the sky behind it, far roofs, water and lamps. */
+/** What the drawn views share: the position of the panorama, the sky behind it, distant roofs, water and lamps. */
 import { clamp } from '../../../foundation/helpers';
 import { downward, hex, mix, rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
@@ -10,7 +10,7 @@ import { box, filled, oval, type Shape } from './shapes';
 
 export const SPAN = 1000;
 
-/** Pixels for a skyline unit: the panorama fills 640 px, and its spires stay under the top edge. */
+/** Pixels per unit of the skyline: the panorama fills 640 px, and its spires stay below the window's upper edge. */
 export function skyK({ width, lines }: Setting): number {
   return clamp(Math.min(width / 640, (lines.river - 40) / 340), 0.45, 1.3);
 }
@@ -19,12 +19,15 @@ export function centred(setting: Setting, horizon: number, k = skyK(setting)): P
   return { horizon, k, x0: (setting.width - SPAN * k) / 2 };
 }
 
-/** A street lies lower on the screen than the river, but never under a share of its height. */
+/**
+ * The height at which a street begins. It is lower in the window than the river, but never below a share of the
+ * window's height.
+ */
 export function streetLine({ lines, height, small }: Setting, lower: number, share: number): number {
   return small ? lines.river : Math.round(clamp(lines.river + lower, 180, Math.max(230, share * height)));
 }
 
-/** Over the open river there are more stars, and some are larger. */
+/** `open` adds more and larger stars, for the view over the open river. */
 export function drawSky(
   pen: Pen,
   { sky, width, alt, white }: Setting,
@@ -64,7 +67,7 @@ export function drawWater(pen: Pen, { sky, width, height }: Setting, top: number
   pen.fillRect(0, top, width, height - top);
 }
 
-/** The lamps along an embankment, as dots. */
+/** The lamps along an embankment, drawn as dots. */
 export function bankLamps(
   pen: Pen,
   { width, lit }: Setting,
@@ -77,7 +80,7 @@ export function bankLamps(
     fillPath(pen, rgb(LAMPLIGHT, alpha * lit), oval(x, y, radius));
 }
 
-/** A street lantern `h` pixels tall; the middle one of its lamps stands highest. */
+/** A street lamp that is `h` pixels tall. With several lamps, the middle one is the highest. */
 export function lantern(pen: Pen, hour: Hour, x: number, base: number, h: number, arms: 1 | 3 | 5): void {
   if (h <= 4) return;
   const { lit } = hour;

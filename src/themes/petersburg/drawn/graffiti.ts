@@ -1,4 +1,4 @@
-/** What is sprayed on the courtyard's walls. */
+/** The graffiti on the courtyard's walls. */
 import { getFontStack } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
 import { hex, rgb } from '../../scene/colours';
@@ -8,7 +8,7 @@ import { fillPath } from './paint';
 import { box, oval } from './shapes';
 import { onSideWall, type Side, type Yard } from './yard-walls';
 
-/** `u` along the wall and `v` up it, the size as a share of its width, and the turn in degrees. */
+/** `u` along the wall and `v` up the wall, the size as a share of the wall's width, and the angle in degrees. */
 type Tag = readonly [
   wall: Side | 'back',
   text: string,
@@ -29,7 +29,7 @@ const YARD_TAGS: readonly Tag[] = [
   ['right', 'JV', 0.78, 0.3, 0.11, '#FF8A3D', -8],
 ];
 
-/** Moves the pen to the tag's place, sheared into a side wall, and answers the size of its letters. */
+/** Moves the canvas's origin to the place of a graffito, skewed for a side wall, and returns the font size. */
 function ontoWall(pen: Pen, yard: Yard, [wall, , u, v, size]: Tag): number {
   const { bl, br, top, ground } = yard;
   if (wall === 'back') {

@@ -1,4 +1,4 @@
-/** How the hour colours the drawn city. */
+/** How the time of day changes the colours of the drawn city. */
 import { clamp } from '../../../foundation/helpers';
 import { hex, mix, rgb, type Rgb } from '../../scene/colours';
 import type { Pen } from '../../stage/brush';
@@ -10,13 +10,13 @@ export const LAMPLIGHT = hex('#ffd68c');
 
 export const lampsOn = (lit: number): boolean => lit > 0.05;
 
-/** From 0, when the sun is 4° under the horizon, to 1 at 14° over it. */
+/** How bright the day is: 0 when the sun is 4° below the horizon, 1 when it is 14° above. */
 export const dayK = ({ alt }: Hour): number => clamp((alt + 4) / 18, 0, 1);
 
-/** The city is a dark cut-out against a sunset, and a dusky grey one under clouds. */
+/** The colour of silhouettes: dark against a sunset, grey under clouds. */
 export const inkOf = ({ sky }: Hour): Rgb => mix(sky[2], '#0a0f1a', 0.82);
 
-/** A building's own colour by day, tinted by the sky, and a blue-black at night. */
+/** The colour of a building: its own by day, tinted by the sky, and a dark blue at night. */
 export function facade(hour: Hour, colour: string): Rgb {
   return mix(mix(colour, '#0b0f18', 0.78), mix(colour, hour.sky[2], 0.12), dayK(hour));
 }

@@ -1,4 +1,4 @@
-/** The panorama across the river, from the fortress to the Winter Palace. */
+/** The panorama across the river, from the Peter and Paul Fortress to the Winter Palace. */
 import { mix, rgb } from '../../scene/colours';
 import type { Pen } from '../../stage/brush';
 import type { DrawnView, Panorama, Setting, Sky } from '../seam';
@@ -72,7 +72,7 @@ const WINDOWS: Shape[] = [
 ];
 
 const SPIRES = [
-  // The fortress's, with the angel; the Admiralty's, with the ship.
+  // The spires of the fortress, with the angel, and of the Admiralty, with the ship.
   filled('gold', taper(200, 12, 162, 0, 310), dome(197, 203, 162, 174), box(199.2, 200.8, 308, 326)),
   filled('gold', box(194, 206, 316.4, 318), 'M200 314L193 321L200 318L207 321Z'),
   filled('gold', taper(845, 8, 96, 0, 250), oval(845, 252, 2.6), taper(845, 10, 255, 14, 258)),
@@ -107,7 +107,7 @@ export function drawNeva(pen: Pen, setting: Setting): DrawnView {
   const bridged = wall === 'bridge';
   const view = bridged ? centred(setting, lines.bridge, 0.82 * skyK(setting)) : centred(setting, lines.river);
   const { horizon, k } = view;
-  // On a narrow screen the Admiralty stays in sight.
+  // On a narrow screen the panorama is moved so that the Admiralty stays visible.
   if (width < SPAN * k) view.x0 -= 0.06 * SPAN * k;
   drawSky(pen, setting, horizon, 3, true);
   skyline(pen, view, setting, 11);

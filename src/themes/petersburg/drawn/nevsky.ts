@@ -35,7 +35,7 @@ const SINGER_HOUSE: Shape[] = [
     dome(278, 352, 150, 180),
   ),
   { line: row(places(290, 12.5, 5), (x) => `M${x} 152L315 180`), paint: RIBS, width: 1, alpha: 0.8 },
-  // The globe, and the two who hold it.
+  // The globe, and the two figures that hold it.
   { glow: [315, 200, 34], tint: '#82dcd2', least: 0.25 },
   filled(GLASS, oval(315, 199, 13)),
   { line: `${oval(315, 199, 5.5, 13)}M302 199H328`, paint: RIBS, width: 0.9 },

@@ -1,4 +1,4 @@
-/** The one painter of the landmarks' tables. */
+/** Paints the landmarks, which are described as tables of shapes. */
 import { clamp } from '../../../foundation/helpers';
 import { downward, hex, mix, rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
@@ -10,7 +10,7 @@ import type { Colour, LitWindows, Shaded, Shape, WindowGrid } from './shapes';
 
 type Style = string | CanvasGradient;
 
-/** The height at which the gilding is palest. */
+/** The height at which gold is palest. */
 const GILDED_TOP = 320;
 const WINDOW_LIGHT = hex('#ffd087');
 
@@ -62,7 +62,7 @@ class Painter {
     return shaded;
   }
 
-  /** Pale by day, deeper as the sun sinks. */
+  /** The colour of gold: pale by day, deeper as the sun sinks. */
   private gilding(): Style {
     const gold = mix('#fff0b8', '#c99a3c', 0.35 + 0.4 * clamp(-this.hour.alt / 20, 0, 1));
     return downward(
@@ -102,13 +102,16 @@ class Painter {
 
 export interface Landmarks {
   shapes: readonly Shape[];
-  /** Decides which windows are lit, so that none flickers when a scene is baked again. */
+  /**
+   * Decides which windows are lit. With the same seed it is always the same ones, so none flickers when the scene is
+   * painted again.
+   */
   seed: number;
-  /** How dark the far things stand against the sky. */
+  /** How dark distant things stand out against the sky. */
   haze?: number;
 }
 
-/** Draws in skyline units. */
+/** Runs `work` with the canvas scaled to units of the skyline. */
 export function onSkyline(pen: Pen, { horizon, k, x0 }: Panorama, work: () => void): void {
   pen.save();
   pen.transform(k, 0, 0, -k, x0, horizon);

@@ -1,4 +1,4 @@
-/** Palace Square from its middle: the General Staff, the Alexander Column, the Winter Palace. */
+/** Palace Square from its middle: the General Staff, the Alexander Column and the Winter Palace. */
 import { clamp } from '../../../foundation/helpers';
 import { downward, hex, mix, rgb } from '../../scene/colours';
 import type { Pen } from '../../stage/brush';
@@ -63,7 +63,7 @@ const ALEXANDER_COLUMN: Shape[] = [
     taper(COLUMN_X, 20, 40, 13, 236),
   ),
   filled('ink', box(548, 572, 236, 243), arch(COLUMN_X, 8, 242, 256)),
-  // The angel, and his cross.
+  // The angel with his cross.
   filled(
     'ink',
     taper(COLUMN_X, 12, 262, 5, 285),
@@ -92,7 +92,7 @@ const WINTER_PALACE: Shape[] = [
 
 const SQUARE = [farRoofs(9, 60, 78), ...GENERAL_STAFF, ...CHARIOT_OF_GLORY, ...ALEXANDER_COLUMN, ...WINTER_PALACE];
 
-/** The joints run towards the column's foot. */
+/** The square's paving, whose joints run towards the column. */
 function paving(pen: Pen, setting: Setting, { horizon, k, x0 }: Panorama): void {
   const { width, height, sky } = setting;
   const stone = mix(mix('#2a2c31', '#a39a8c', dayK(setting)), sky[2], 0.1);

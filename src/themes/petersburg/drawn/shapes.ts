@@ -1,12 +1,15 @@
 /**
- * The words in which the landmarks are written. All is in skyline units: x runs from 0 to 1000 across the panorama,
- * and heights count upwards from the horizon. An outline is a path's text.
+ * The shapes of which the drawn landmarks consist. All are in units of the skyline: x runs from 0 to 1000 across the
+ * panorama, and heights count upwards from the horizon. An outline is the text of an SVG path.
  */
 
-/** The silhouettes' ink, the far haze, the gilding, or a facade's own colour, which follows the daylight. */
+/**
+ * "ink": the colour of silhouettes; "far": of distant things; "gold": of gilded ones. Any other colour is a building's
+ * own, which changes with the daylight.
+ */
 export type Colour = 'ink' | 'far' | 'gold' | `#${string}`;
 
-/** Shaded from side to side; a stop's third number is how far it goes towards black. */
+/** A gradient from side to side. The third value of a stop is how much it is mixed with black. */
 export interface Shaded {
   across: readonly [left: number, right: number];
   stops: readonly (readonly [at: number, colour: `#${string}`, darker?: number])[];
@@ -15,7 +18,7 @@ export interface Shaded {
 export type Shape =
   | { fill: readonly string[]; paint: Colour | Shaded }
   | { line: string; paint: Colour; width: number; alpha?: number; within?: string }
-  /** A floodlight's glow in the evening; `least` keeps some of it by day. */
+  /** The glow of a floodlight in the evening; `least` is how much of it is visible by day. */
   | {
       glow: readonly [x: number, height: number, radius: number];
       strength?: number;
@@ -31,11 +34,11 @@ export interface WindowGrid {
   rows: number;
   glass: Colour;
   frame?: Colour;
-  /** The share of the evening light that they get. */
+  /** The share of the evening's light that these windows get. */
   dim?: number;
 }
 
-/** In a silhouette only those windows show that are lit. */
+/** Windows in a silhouette, of which only the lit ones are visible. */
 export interface LitWindows {
   lefts: readonly number[];
   tops: readonly number[];
@@ -48,32 +51,32 @@ export const filled = (paint: Colour | Shaded, ...fill: string[]): Shape => ({ f
 export const box = (left: number, right: number, low: number, high: number): string =>
   `M${left} ${low}H${right}V${high}H${left}Z`;
 
-/** From a foot to a narrower top around one axis, or to a point. */
+/** A shape that is broad at its foot and narrower at its top, or pointed, symmetrical about `x`. */
 export const taper = (x: number, foot: number, low: number, top: number, high: number): string =>
   `M${x - foot / 2} ${low}H${x + foot / 2}L${x + top / 2} ${high}H${x - top / 2}Z`;
 
 export const oval = (x: number, height: number, across: number, up = across): string =>
   `M${x - across} ${height}a${across} ${up} 0 1 0 ${2 * across} 0a${across} ${up} 0 1 0 ${-2 * across} 0Z`;
 
-/** Straight sides from `low`, closed by half a circle whose middle is at `high`. Without sides it is a half disc. */
+/** Straight sides from `low` to `high`, closed by a half circle. If both heights are the same, it is a half disc. */
 export const arch = (x: number, radius: number, low: number, high = low): string =>
   `M${x - radius} ${low}H${x + radius}V${high}a${radius} ${radius} 0 0 1 ${-2 * radius} 0Z`;
 
-/** A dome that rises to `top`. */
+/** A dome whose highest point is at `top`. */
 export function dome(left: number, right: number, low: number, top: number): string {
   const pull = low + (top - low) / 0.75;
   return `M${left} ${low}C${left + 2} ${pull} ${right - 2} ${pull} ${right} ${low}Z`;
 }
 
-/** So many places, a step apart. */
+/** Returns `count` positions at equal distances. */
 export const places = (first: number, step: number, count: number): number[] =>
   Array.from({ length: count }, (_, i) => first + i * step);
 
-/** One outline of many that don't touch. */
+/** Joins the outlines at several positions into one. */
 export const row = (at: readonly number[], outline: (x: number, i: number) => string): string =>
   at.map(outline).join('');
 
-/** An onion dome on its drum, under a cross. */
+/** An onion dome on its cylindrical base, with a cross. */
 export function onion(x: number, base: number, r: number, bulb: Colour, drum: Colour, stripes?: Colour): Shape[] {
   const at = (aside: number, up: number): string => `${x + aside * r} ${base + up * r}`;
   const bar = (half: number, top: number, thick: number): string =>

@@ -17,7 +17,10 @@ export function yardGeom({ width, height }: Pick<Setting, 'width' | 'height'>): 
   };
 }
 
-/** A side wall at `u` of the way from the screen's edge to the back wall. `inward` is the sign of that way. */
+/**
+ * Returns the position on a side wall at `u` of the distance from the screen's edge to the back wall. `inward` is 1 or
+ * −1, the direction towards the back wall.
+ */
 export function onSideWall({ width, height, top, ground, bl, br }: Yard, side: Side, u: number) {
   const [edge, corner] = side === 'left' ? [0, bl] : [width, br];
   const [head, foot] = [lerp(0, top, u), lerp(height, ground, u)];

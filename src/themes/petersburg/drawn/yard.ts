@@ -1,4 +1,4 @@
-/** A courtyard like a well, from inside: three yellow walls, an arch to the street, and a patch of sky. */
+/** A narrow courtyard from inside: three yellow walls, an arch to the street, and a small piece of sky. */
 import { clamp } from '../../../foundation/helpers';
 import { downward, hex, lerp, mix, rgb, type Rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
@@ -12,7 +12,7 @@ import { box, oval } from './shapes';
 import { onSideWall, type Side, type Yard, yardGeom } from './yard-walls';
 
 const [COLUMNS, FLOORS] = [5, 6];
-/** The walls are so many floors high, with the plinth. */
+/** The height of the walls in storeys, including the base. */
 const STOREYS = 6.6;
 const WINDOW_LIGHT = hex('#ffce82');
 const PUDDLES = [
@@ -21,7 +21,7 @@ const PUDDLES = [
   [0.5, 0.82, 0.07],
 ] as const;
 
-/** In units of their size. */
+/** The outline of a cat, in units of its size. */
 const CAT = [
   oval(0, -0.45, 0.38, 0.48),
   oval(0, -1.02, 0.24),
@@ -34,14 +34,14 @@ interface Painting {
   pen: Pen;
   setting: Setting;
   yard: Yard;
-  /** The plaster's colour in this light. */
+  /** The colour of the walls in this light. */
   plaster: Rgb;
   random: Random;
-  /** The back wall's cell of one window. */
+  /** The width and height of the back wall that one window takes. */
   cell: { wide: number; tall: number };
 }
 
-/** Yellow by day, a dusky brown at night, greyer under a heavy sky. */
+/** The colour of the walls: yellow by day, brown at night, greyer under dark clouds. */
 function plasterOf(setting: Setting): Rgb {
   const day = dayK(setting);
   const { cloud, dark } = setting.weather;
@@ -100,7 +100,7 @@ function backWindows(painting: Painting): void {
   const frame = rgb(mix(plaster, '#ffffff', 0.35));
   for (let floor = 0; floor < FLOORS; floor++) {
     for (let column = 0; column < COLUMNS; column++) {
-      // The arch stands there.
+      // The arch is here.
       if (floor === FLOORS - 1 && column === 2) continue;
       const { x, y, w, h } = backWindow(painting, column, floor);
       fillPath(pen, glass(painting, 0.45, 0.55), box(x, x + w, y, y + h));
@@ -112,7 +112,7 @@ function backWindows(painting: Painting): void {
 function archway({ pen, setting: { lit }, yard: { vx, ground }, plaster, cell }: Painting): void {
   const crown = ground - 1.1 * cell.tall;
   const half = 0.42 * cell.wide;
-  // On a wide screen a half circle would reach under the ground.
+  // On a wide screen a half circle would reach below the ground.
   const rise = Math.min(half, 0.7 * cell.tall);
   fillPath(
     pen,

@@ -1,4 +1,4 @@
-/** What is in the air: fog, the gun's smoke, gulls, the salute, rain and lightning. */
+/** Draws what is in the air: fog, the smoke of the noon gun, gulls, fireworks, rain and lightning. */
 import { type BoltKind, drawBolt } from '../../scene/bolt';
 import { downward, rgb } from '../../scene/colours';
 import type { Spark } from '../../scene/sparks';
@@ -40,7 +40,9 @@ export function drawGull(pen: Pen, { x, y: level, size, wing, bob }: Omit<Gull, 
   pen.stroke();
 }
 
-/** Light can't be seen against a day's sky: there every spark draws a thread of coloured smoke after it. */
+/**
+ * The fireworks of a bright day: light wouldn't be visible in the sky, so every spark leaves a trail of coloured smoke.
+ */
 function drawThreads(pen: Pen, sparks: readonly Spark[]): void {
   pen.lineCap = 'round';
   for (const {

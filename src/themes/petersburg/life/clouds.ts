@@ -1,4 +1,7 @@
-/** Each cloud has one picture, painted over when a bake changes their colour: there are never more pictures than clouds. */
+/**
+ * The pictures of the clouds. Each cloud has one, which is painted over when the clouds' colour changes, so there are
+ * never more pictures than clouds.
+ */
 import { clamp } from '../../../foundation/helpers';
 import { mix, type Rgb } from '../../scene/colours';
 import { seeded } from '../../scene/seeded';
@@ -25,7 +28,7 @@ function paintPuffs(pen: Pen, seed: number, colour: string): void {
   for (let puff = 0; puff < 12; puff++) {
     const [x, y] = [40 + 280 * random(), 86.8 - 40 * random()];
     const radius = 22 + 34 * random() * Math.sin((Math.PI * x) / WIDTH);
-    // Flat and soft at the rim: round, dense ones look like soap bubbles.
+    // Flat puffs with soft edges, because round and dense ones look like soap bubbles.
     placed(pen, x, y, 0, () => glow(pen, 0, 0, 0, radius, stops), 1.3, 0.8);
   }
 }

@@ -1,11 +1,13 @@
-/** The city keeps two customs by its own clock: the gun at noon, and the salute on its birthday. */
+/** The two traditions that follow the city's real clock: the gun at noon, and fireworks on the city's birthday. */
 import { type CityTime, dateOf } from '../time';
 
 export type Custom = 'noon' | 'birthday';
 
 const BIRTHDAY = 527;
 
-/** `kept` holds the date on which each was last kept, and learns of those answered. */
+/**
+ * Returns the traditions that are due now. `kept` holds the date of each last time; the returned ones are added to it.
+ */
 export function customsDue(kept: Map<Custom, number>, time: CityTime, byTheClock: boolean): Custom[] {
   const date = dateOf(time);
   const now: Custom[] = [];

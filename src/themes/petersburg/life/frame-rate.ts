@@ -1,11 +1,11 @@
-/** How many frames a second the city asks for: those of the liveliest thing in it. */
+/** The frame rate that the city needs: that of its fastest movement. */
 import { onTheNeva } from '../walls';
 import type { Place, World } from './world';
 
 export interface Stirring {
-  /** One wallpaper gives way to another. */
+  /** Whether one wallpaper is fading into another. */
   fading: boolean;
-  /** The weather is on its way to the mood's. */
+  /** Whether the weather is still changing toward that of the mood. */
   turning: boolean;
   canal: boolean;
   lit: number;

@@ -1,4 +1,4 @@
-/** What moves in the drawn yard and on the drawn avenue. */
+/** Draws what moves in the drawn courtyard and on the drawn avenue. */
 import { downward, lerp } from '../../scene/colours';
 import { disc, fading, glow, rgba, shining } from '../../stage/brush';
 import type { Frame } from '../scene';

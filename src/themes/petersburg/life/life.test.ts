@@ -11,7 +11,7 @@ const NEVA: Place = { wall: 'neva', width: 1400, height: 900, horizon: 360, powe
 const STILL = { fading: false, turning: false, canal: false, lit: 0 };
 const BRIDGE_RAISED = Date.parse('2026-07-01T01:30:00+03:00');
 
-/** What showed itself in a minute, and the pace at its end. */
+/** What appeared within a minute, and the frame rate at its end. */
 function minuteOf(mood: Mood, change: Partial<Place>, hour = 'day') {
   const [world, place] = [
     { ...createWorld(seeded(5)), cur: target(mood, -0.06) },

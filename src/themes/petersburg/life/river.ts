@@ -1,4 +1,4 @@
-/** On the Neva: the ship with scarlet sails, the river tram, and the torches of the Rostral columns. */
+/** Draws the ship with scarlet sails and the river tram on the Neva, and the torches of the Rostral Columns. */
 import { clamp } from '../../../foundation/helpers';
 import { downward, mix, rgb } from '../../scene/colours';
 import { glow, type Pen, placed, rgba } from '../../stage/brush';
@@ -9,11 +9,11 @@ import { block, polygon, polyline } from './strokes';
 import type { World } from './world';
 
 const SCARLET = '#F0302E';
-/** Metres in a unit of the drawn ones. */
+/** Metres per unit of the drawn ship; `TRAM_UNIT` is the same for the river tram. */
 const SHIP_UNIT = 0.42;
 const TRAM_UNIT = 0.3;
 const CABIN_LIGHT = '255, 212, 140';
-/** The mast's x, the top, the height and the half-width. */
+/** For each mast: its x, its top, its height and half the width of its sails. */
 const SAILS = [
   [-10, -50, 18, 14],
   [-10, -30, 22, 17],
@@ -110,7 +110,7 @@ function paintFlame(pen: Pen, flicker: number, lean: number): void {
   pen.fill();
 }
 
-/** At night, and on a golden day. */
+/** Draws the torches, which burn at night and on a golden day. */
 export function drawTorches({ pen, scene, cur, t }: Frame): void {
   if (scene.lit <= 0.4 && cur.gold <= 0.5) return;
   for (const [i, [x, y, scale]] of flames(scene).entries()) {

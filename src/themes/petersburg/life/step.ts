@@ -1,4 +1,4 @@
-/** Moves the world on by `dt` seconds; `now` is the page's clock. */
+/** Moves everything on by `dt` seconds; `now` is in milliseconds. */
 import { stepSparks } from '../../scene/sparks';
 import { between } from '../../stage/chance';
 import { bridgeUp, type CityTime } from '../time';
@@ -6,10 +6,10 @@ import { onTheNeva } from '../walls';
 import { launchShip, type Place, SALUTE, salvo, sendGull, type World } from './world';
 
 const SMOKE_SECONDS = 5;
-/** Where the ship lies at anchor when nothing may move, as a share of the width. */
+/** Where the ship is when animation is off, as a share of the width. */
 const MOORING = 0.62;
 
-/** How much oftener things come, and how many more. */
+/** How much more often things appear, and how many more of them, at the chosen strength of animation. */
 const plenty = ({ power }: Place): number => Math.max(0.6, power);
 
 function stepClouds({ random, clouds, cur }: World, { width }: Place, dt: number): void {

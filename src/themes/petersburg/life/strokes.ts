@@ -1,9 +1,9 @@
-/** What the city's moving things are drawn with. */
+/** Functions for drawing the city's moving things. */
 import { line, type Pen } from '../../stage/brush';
 import { type Random, TURN } from '../../stage/chance';
 import { seeded } from '../../scene/seeded';
 
-/** Through the points x, y, x, y … */
+/** Fills a polygon with the points x, y, x, y … */
 export function polygon(pen: Pen, fill: string | CanvasGradient, ...points: number[]): void {
   pen.beginPath();
   line(pen, ...points);
@@ -32,7 +32,7 @@ export function block(
   pen.fillRect(x, y, width, height);
 }
 
-/** A raindrop's ring on water. */
+/** The ring that a raindrop makes on water. */
 export function ring(pen: Pen, colour: string, x: number, y: number, across: number, up: number): void {
   pen.beginPath();
   pen.ellipse(x, y, across, up, 0, 0, TURN);
@@ -41,12 +41,15 @@ export function ring(pen: Pen, colour: string, x: number, y: number, across: num
   pen.stroke();
 }
 
-/** Seeds that lie close together begin with nearly the same draw, which would set all rings of a moment in one row. */
+/**
+ * Creates a generator of random numbers from a seed, which is scrambled first. Otherwise seeds close to each other
+ * would give almost the same first number, and all rings of a moment would lie in one row.
+ */
 export function scattered(seed: number): Random {
   return seeded(Math.imul(seed, seed + 1_234_567) ^ Math.imul(seed, 0x9e3779b1));
 }
 
-/** The points of a water's edge across the window. */
+/** The points of a wavy water surface across the window. */
 export function waveline(width: number, step: number, heightAt: (x: number) => number): number[] {
   const points: number[] = [];
   for (let x = 0; x < width + step; x += step) points.push(x, heightAt(x));

@@ -1,4 +1,4 @@
-/** The light of a good day follows the mood, not the hour: at night it is the moon's. */
+/** Draws the light of a good day. It depends on the mood and not on the hour, so at night it is moonlight. */
 import { clamp } from '../../../foundation/helpers';
 import { disc, glow, type Pen, rgba, shining, stopped } from '../../stage/brush';
 import type { Frame, Scene } from '../scene';
@@ -8,7 +8,7 @@ import { polygon } from './strokes';
 
 const FAINTEST = 0.03;
 export const MOONLIGHT = '196, 212, 240';
-/** The moon's dark patches. */
+/** The moon's dark areas. */
 const SEAS = [
   [-4, -4, 4.5],
   [3, -5, 3],
@@ -16,7 +16,7 @@ const SEAS = [
   [-5, 4, 2.5],
 ] as const;
 
-/** From 0, a day or a white night, to 1. */
+/** How far night has come: 0 by day and in a white night, up to 1. */
 export const moonlit = ({ alt, white }: Scene): number => (white ? 0 : nightAt(alt));
 
 function sunAt({ wall, width, horizon, solar, alt, drawn }: Scene): [x: number, y: number] {
@@ -40,7 +40,10 @@ function paintMoon(pen: Pen, x: number, y: number, shine: number): void {
   for (const [aside, down, radius] of SEAS) disc(pen, x + aside, y + down, radius);
 }
 
-/** In the open sky between the figures and the roofs; on a phone the mood's tag has the right half of it. */
+/**
+ * The moon's place: in the free sky between the total and the roofs. On a phone it keeps clear of the mood's label in
+ * the right half.
+ */
 export function moonAt(scene: Scene): [x: number, y: number] {
   const { wall, width, horizon } = scene;
   if (wall === 'yard') return sunAt(scene);
@@ -48,7 +51,10 @@ export function moonAt(scene: Scene): [x: number, y: number] {
   return [0.75 * width, (wall === 'neva' ? 0.76 : wall === 'bridge' ? 0.5 : 0.2) * horizon];
 }
 
-/** Its glow fills the window, which is too much for every frame: it is baked. */
+/**
+ * Paints the sun's glow. It fills the window, which is too slow for every frame, so it is painted with the still parts
+ * of the scene.
+ */
 export function paintSun(scene: Scene): void {
   const { back, width, height, weather } = scene;
   const { sun } = weather;
@@ -69,7 +75,10 @@ export function paintSun(scene: Scene): void {
   if (moon > 0) paintMoon(back.ctx, ...moonAt(scene), moon * sun);
 }
 
-/** The moon throws none, and over open water they soon end: there they would look like searchlights. */
+/**
+ * Draws the sun's rays. The moon has none. Over open water they end soon, because long ones would look like
+ * searchlights.
+ */
 export function drawRays({ pen, scene, cur, t }: Frame): void {
   const sun = cur.sun * (1 - moonlit(scene));
   if (sun <= FAINTEST || scene.weather.sun <= FAINTEST) return;

@@ -1,4 +1,7 @@
-/** The river and the canal: the flood, a drawn city's reflection, the lights on the water, and the bridge over it. */
+/**
+ * Draws the river and the canal: a flood, the reflection of the drawn city, the lights on the water, and the bridge
+ * over it.
+ */
 import { downward } from '../../scene/colours';
 import { picture, rgba } from '../../stage/brush';
 import { drawLeaves } from '../pictured/leaves';
@@ -7,15 +10,15 @@ import type { DrawnView } from '../seam';
 import { MOONLIGHT, moonAt, moonlit } from './sun';
 import { block, polygon, polyline, scattered, waveline } from './strokes';
 
-/** The floodlit spires and the dome, in the skyline's units. */
+/** The x of the floodlit spires and of the dome, in units of the skyline. */
 const GILDED = [200, 845, 765];
 const BAND = 4;
-/** Of the flood's waves. */
+/** The height of the flood's waves. */
 const CREST = 7;
 
 function drawFlood({ pen, scene: { width, height, horizon, covered, head }, cur: { flood }, t }: Frame): void {
   const risen = horizon - flood * Math.min(70, 0.08 * height);
-  // It doesn't drown a page's title: its ink was chosen for the sky.
+  // The flood stays below the page's title, whose text colour was chosen for the sky.
   const level = covered ? Math.max(risen, head + CREST) : risen;
   const edge = waveline(
     width,
@@ -33,12 +36,12 @@ function drawFlood({ pen, scene: { width, height, horizon, covered, head }, cur:
   polyline(pen, rgba('220, 235, 245', 0.5 * flood), 1.4, ...edge);
 }
 
-/** What stands over the line, mirrored under it band by band, and fading so that no edge shows. */
+/** Mirrors what is above the waterline, in narrow bands, and fades it out so that no edge is visible. */
 export function reflect({ pen, scene: { back, width, height, horizon }, cur, t }: Frame): void {
   const { canvas, ratio } = back;
   const depth = Math.min(0.55 * horizon, height - horizon);
   const strength = 0.28 + 0.12 * (1 - cur.rain);
-  // A canvas that is drawn on itself is copied whole for every band.
+  // Drawing a canvas on itself would copy all of it for every band, so a copy is made first.
   const source =
     pen === back.ctx ? picture(canvas.width, horizon * ratio, (copy) => copy.drawImage(canvas, 0, 0)) : canvas;
   for (let y = 0; y < depth; y += BAND) {
@@ -74,7 +77,7 @@ function drawLampPaths({ pen, scene: { lit }, t }: Frame, { bridge, posts = [] }
   }
 }
 
-/** The moon's path on the water: it widens toward the viewer. */
+/** The moon's reflection on the water, which gets wider toward the viewer. */
 function drawMoonPath({ pen, scene, cur, t }: Frame): void {
   const random = scattered(Math.floor(3 * t));
   const [middle] = moonAt(scene);
@@ -96,7 +99,7 @@ function drawGlitter({ pen, scene, cur, t }: Frame): void {
     pen.fillRect(random() * width, horizon + 6 + (random() * (height - horizon)) / 2, 3, 1);
 }
 
-/** The part of the bridge that rises; nothing in a view without one. */
+/** Draws the part of the bridge that can be raised. Does nothing in a view without a bridge. */
 export function drawBridge({ pen, scene: { pictured, drawn, sky }, t }: Frame, up: number): void {
   if (pictured?.leaves) drawLeaves(pen, pictured.leaves, up, t);
   drawn?.painter.drawSpans(pen, drawn, sky, up, t);
@@ -105,7 +108,7 @@ export function drawBridge({ pen, scene: { pictured, drawn, sky }, t }: Frame, u
 export function drawWater(frame: Frame, up: number): void {
   const { scene, cur } = frame;
   const { drawn } = scene;
-  // A pictured bridge goes under whole: its leaves would float on the flood.
+  // In the pictured city the bridge is drawn before the flood, or its leaves would seem to float.
   if (!drawn) drawBridge(frame, up);
   if (cur.flood > 0.02) drawFlood(frame);
   if (drawn && scene.ripples) reflect(frame);

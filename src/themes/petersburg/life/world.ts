@@ -1,4 +1,4 @@
-/** All that moves over the city, as plain data, and the things that set something going. */
+/** The data of everything that moves in the city, and the functions that start something new. */
 import { hex } from '../../scene/colours';
 import { burst, type Colours, type Fireworks, type Spark } from '../../scene/sparks';
 import { between, oneOf, type Random } from '../../stage/chance';
@@ -6,20 +6,20 @@ import { type Levels, target } from '../levels';
 import type { Wall } from '../pictures';
 import { onTheNeva } from '../walls';
 
-/** Where the world plays. */
+/** The view in which things move. */
 export interface Place {
   wall: Wall;
   width: number;
   height: number;
   horizon: number;
-  /** The factor of the setting: 0 at "soft" and with motion off. */
+  /** The factor of the animation's strength; 0 for "soft" and with animation off. */
   power: number;
 }
 
 export interface Gull {
   x: number;
   y: number;
-  /** Its sign is its direction. */
+  /** The speed; negative to the left. */
   v: number;
   size: number;
   wing: number;
@@ -29,22 +29,22 @@ export interface Gull {
 export interface World {
   random: Random;
   cur: Levels;
-  /** A cloud's y is a share of the sky's height. */
+  /** `y` is a share of the sky's height. */
   clouds: { x: number; y: number; scale: number; v: number }[];
   gulls: Gull[];
   drops: { x: number; y: number; v: number; length: number }[];
   sparks: Spark[];
   ship: { x: number } | null;
   tram: { x: number; direction: number; v: number; lane: number } | null;
-  /** On the drawn avenue: from 0, far, to 1; a positive `v` comes nearer. */
+  /** The cars of the drawn avenue. `place` runs from 0, far away, to 1; with a positive `v` a car comes nearer. */
   cars: { place: number; v: number; lane: number }[];
-  /** The age of the gun's smoke in seconds. */
+  /** The age of the gun's smoke in seconds; null when there is none. */
   smoke: number | null;
   flash: number;
   boltSeed: number;
-  /** From 0, down, to 1; null until it is first seen. */
+  /** How far the bridge is raised, from 0 to 1; null until it is shown for the first time. */
   bridge: number | null;
-  /** Moments on the page's clock; null while none is planned. */
+  /** When each next thing appears, in milliseconds; null when none is planned. */
   next: { gull: number | null; salvo: number | null; ship: number; tram: number };
   stats: Record<'gulls' | 'bursts' | 'ships' | 'cannon', number>;
 }
@@ -88,7 +88,7 @@ export function salvo({ random, sparks, stats }: World, { width, horizon }: Plac
 export function sendGull({ random, gulls, stats }: World, { width, height, horizon }: Place): void {
   const any = (low: number, high: number): number => between(random, low, high);
   const [x, direction] = random() < 0.5 ? [-30, 1] : [width + 30, -1];
-  // Over the roofs and under the open text.
+  // Above the roofs and below the page's text.
   const y = any(0.6, 0.86) * Math.max(horizon, 0.3 * height);
   gulls.push({ x, y, v: direction * any(38, 70), size: any(5, 9), wing: any(0, 6), bob: any(0, 6) });
   stats.gulls++;
@@ -107,7 +107,7 @@ export function launchShip(world: World, { wall }: Pick<Place, 'wall'>): void {
   world.stats.ships++;
 }
 
-/** A still picture holds nothing that would look frozen. */
+/** Removes what would look frozen in a still picture. */
 export function calm(world: World): void {
   Object.assign(world, { gulls: [], drops: [], sparks: [], smoke: null, flash: 0 });
 }

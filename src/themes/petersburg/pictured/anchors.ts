@@ -1,4 +1,5 @@
-// Where the app draws over the pictures. The scripts in art/ build their lamps and puddles at these same points.
+// The points of the pictures at which the app draws something. The scripts in art/ build their lamps and puddles at
+// these same points.
 import type { Point } from '../../scene/projection';
 import type { Wall } from '../pictures';
 
@@ -23,14 +24,14 @@ export const LAMP_HEADS: Record<Wall, readonly Point[]> = {
   ],
 };
 
-/** x, z, half-width and half-depth; the app draws the rain's rings in them. */
+/** x, z, half the width and half the depth of each puddle. The app draws the rings of raindrops in them. */
 export const PUDDLES = [
   [-1.3, -3.6, 1.5, 0.85],
   [1.7, 1.2, 1.1, 0.65],
   [0.2, -7.6, 0.95, 0.5],
 ] as const;
 
-/** The flames of the Rostral columns. */
+/** The flames of the Rostral Columns. */
 export const TORCHES = [
   [-28, 33.6, -214],
   [72, 33.6, -214],
@@ -38,11 +39,11 @@ export const TORCHES = [
 
 export const GUN: Point = [-262, 10, -322];
 export const FAR_BANK: Point = [0, 0, -200];
-/** Where the ship with scarlet sails and the river tram were photographed. */
+/** Where the ship with scarlet sails and the river tram were when their pictures were made. */
 export const SHIP_LIES: Point = [0, 0, -120];
 export const TRAM_LIES: Point = [0, 0, -90];
-/** The angel of the Peter and Paul Cathedral. */
+/** The angel on the spire of the Peter and Paul Cathedral. */
 export const SPIRE: Point = [-150, 126, -370];
 
-/** The yard's walls stand at ±`side`; its back wall, `height` high, at `back`. */
+/** The courtyard's walls are at x = ±`side`. Its back wall is at z = `back` and `height` metres high. */
 export const YARD = { side: 4.6, back: -10, height: 23 } as const;

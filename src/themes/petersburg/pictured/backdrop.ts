@@ -1,4 +1,4 @@
-/** What the pictures leave transparent: the sky, its stars and the river. */
+/** Paints what is transparent in the pictures: the sky, its stars and the river. */
 import { downward, mix, rgb, type Rgb } from '../../scene/colours';
 import type { Point } from '../../scene/projection';
 import { seeded } from '../../scene/seeded';
@@ -24,7 +24,7 @@ export function horizonOf(wall: Wall, cam: Camera): number {
   return point ? cam.P(point)[1] : cam.horizon;
 }
 
-/** Under `end` the horizon's colour goes on. */
+/** Paints the sky. Below `end` it keeps the colour of the horizon. */
 export function paintSky(pen: Pen, { width, height }: Size, [top, middle, low]: Sky, end: number): void {
   pen.fillStyle = downward(pen, 0, Math.max(20, end), [0, rgb(top)], [0.62, rgb(middle)], [1, rgb(low)]);
   pen.fillRect(0, 0, width + 1, height + 1);

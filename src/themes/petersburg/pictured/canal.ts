@@ -1,14 +1,17 @@
-/** The canal under the Saviour ripples: its water is cut out of the city, and laid under it in shifted bands. */
+/**
+ * The moving water of the canal below the Church of the Saviour. The water is cut out of the city's picture and drawn
+ * below it in shifted bands.
+ */
 import { rgba, WHITE } from '../../stage/brush';
 import type { Surface } from '../../stage/surfaces';
 import { type Frame, lay } from '../scene';
 
-/** In the picture the water is half transparent, and everything solid is more opaque than this. */
+/** In the picture the water is half transparent; everything solid is more opaque than this. */
 const MOST_OPAQUE = 235;
 const FEWEST_ROWS = 4;
 const SMALLEST = 8;
 
-/** Makes the water's pixels opaque and all others clear, and answers how many the water has. */
+/** Makes the water's pixels opaque and all others transparent. Returns how many pixels the water has. */
 export function maskWater(pixels: Uint8ClampedArray): number {
   let count = 0;
   for (let at = 3; at < pixels.length; at += 4) {
@@ -20,7 +23,9 @@ export function maskWater(pixels: Uint8ClampedArray): number {
   return count;
 }
 
-/** Through a copy: a canvas that is read again and again is taken off the graphics chip for good. */
+/**
+ * Reads pixels from a copy, because browsers permanently stop using the graphics chip for a canvas that is read often.
+ */
 function rowsOf(canvas: HTMLCanvasElement, top: number): ImageData {
   const size = { width: canvas.width, height: canvas.height - top };
   const pen = Object.assign(document.createElement('canvas'), size).getContext('2d', { willReadFrequently: true });
@@ -31,7 +36,7 @@ function rowsOf(canvas: HTMLCanvasElement, top: number): ImageData {
   return rows;
 }
 
-/** Answers whether there is water to speak of. */
+/** Returns whether there is enough water to be animated. */
 function findWater(city: Surface, mask: Surface, top: number): boolean {
   const { width, height } = city.canvas;
   if (height - top < SMALLEST || width < SMALLEST) return false;
@@ -42,15 +47,20 @@ function findWater(city: Surface, mask: Surface, top: number): boolean {
     mask.ctx.putImageData(rows, 0, 0);
     return true;
   } catch {
-    // A page opened from a file may not read its own pictures.
+    // In a page opened from a file, browsers don't allow reading the pictures' pixels.
     return false;
   }
 }
 
-/** The water lies in the same place in every light, so the pixels are read only when the window has changed. */
+/**
+ * The water has the same place in every light, so the pixels are read again only after a change of the window's size.
+ */
 const found = new WeakMap<Surface, { size: string; water: boolean }>();
 
-/** Answers whether `canal` now holds the water; if not, it stays still in the city. */
+/**
+ * Draws the water on the canvas `canal`. Returns false if that isn't possible; the water then stays still in the city's
+ * picture.
+ */
 export function cutCanal({ city, canal, mask }: Record<'city' | 'canal' | 'mask', Surface>, horizon: number): boolean {
   const top = Math.max(0, Math.floor(horizon * city.ratio) + 1);
   const size = [city.width, city.height, city.ratio, horizon].join();
@@ -66,7 +76,10 @@ export function cutCanal({ city, canal, mask }: Record<'city' | 'canal' | 'mask'
   return true;
 }
 
-/** Before the city, whose banks hide what a band spills. The waves grow toward the viewer. */
+/**
+ * Draws the water before the city, whose banks hide the ends of the shifted bands. The waves are larger near the
+ * viewer.
+ */
 export function drawCanal({ pen, scene, t }: Frame, canal: Surface, flowing: boolean): void {
   const { canvas, ratio, width, height } = canal;
   const top = (scene.back.canvas.height - canvas.height) / ratio;
@@ -76,7 +89,7 @@ export function drawCanal({ pen, scene, t }: Frame, canal: Surface, flowing: boo
     const y = row / ratio;
     const swing = 0.6 + (3.2 * y) / height;
     const shift = swing * (Math.sin(0.11 * y + 1.4 * t) + 0.5 * Math.sin(0.037 * y - 0.84 * t));
-    // By whole pixels of the device, which is a plain copy.
+    // Shifts by whole device pixels need no smoothing, which is much faster.
     const x = Math.round(shift * ratio) / ratio;
     pen.drawImage(canvas, 0, row, canvas.width, band, x, top + y, canvas.width / ratio, band / ratio);
   }

@@ -1,4 +1,4 @@
-/** The city's layer: its pictures blended by the evening light, tinted by the hour and the mood, with lamps and tags. */
+/** Paints the city from its pictures: mixed by the evening light, tinted by hour and mood, with lamps and graffiti. */
 import { clamp } from '../../../foundation/helpers';
 import type { DrawableImage, Pictures } from '../../scene/album';
 import { fading, glow, type Pen, placed, rgba, shining, type Stop, stopped } from '../../stage/brush';
@@ -10,17 +10,17 @@ import type { Camera } from './fit';
 import { sprayTags } from './graffiti';
 import { endSpires } from './mist';
 
-/** Where a picture goes. */
+/** Where in the window a picture is drawn. */
 type Spread = Pick<Camera['img'], 'x' | 'y' | 'w' | 'h'>;
 type Tint = readonly [rgb: string, alpha: number];
 
-/** Of the light look. It lifts at night, or the city would stand chalky under a black sky. */
+/** The haze of light mode over the city. It is thinner at night, or the city would look chalky under a black sky. */
 export const lightVeil = (lit: number): Tint => ['239, 232, 216', 0.38 * (1 - 0.8 * lit)];
 
-/** The height of the ground that the lamps light. */
+/** The height of the ground that the lamps light, in metres. */
 const GROUND: Partial<Record<Wall, number>> = { yard: 0, nevsky: 0.15, palace: 0, spas: 2.6 };
 const POOL_METRES = 7;
-/** The avenue ends before the Admiralty; lamps beyond would shine through it. */
+/** The avenue ends before the Admiralty; lamps farther away would shine through it. */
 const LAST_LAMP = -418;
 
 export function layPicture(pen: Pen, { x, y, w, h }: Spread, picture: DrawableImage | null, alpha = 1): void {
@@ -70,7 +70,7 @@ function lightLamps(pen: Pen, { wall, lit, width, height }: Order, { P }: Camera
   }
 }
 
-/** Tints what a surface holds by the hour, the weather and the look. */
+/** Tints what is on a canvas by the hour, the weather and light or dark mode. */
 export function tint(pen: Pen, order: Order): void {
   pen.globalCompositeOperation = 'source-atop';
   for (const each of tints(order)) {
@@ -80,7 +80,7 @@ export function tint(pen: Pen, order: Order): void {
   pen.globalCompositeOperation = 'source-over';
 }
 
-/** One thing in the light of the hour and the weather, on a surface that holds nothing else. */
+/** Paints a single thing in the light of the hour and the weather, on an empty canvas. */
 export function paintInLight(pen: Pen, name: string, order: Order, place: Spread, pictures: Pictures): void {
   for (const [picture, alpha] of inLight(name, order)) layPicture(pen, place, pictures.get(picture), alpha);
   tint(pen, order);

@@ -1,38 +1,43 @@
-/** Fits a wallpaper's picture to a window, and projects the world into that window. */
+/** Fits a wallpaper's picture to the window, and computes where points of the city are in the window. */
 import { basisOf, depthOf, type Point, tangentOf } from '../../scene/projection';
 import { SPB3D, type Wall } from '../pictures';
 import { FAR_BANK, SPIRE } from './anchors';
 
-/** A place in the window, and the pixels that a metre takes there. */
+/** A place in the window, and how many pixels a metre takes there. */
 export type Spot = readonly [x: number, y: number, perMetre: number];
 
 export interface Camera {
-  /** The focal length, and where the view axis meets the window. */
+  /** The focal length, and the point of the window at which the camera looks. */
   f: number;
   gx: number;
   gy: number;
   eye: Point;
+  /** Projects a point of the city into the window. */
   P(point: Point): Spot;
-  /** Metres along the view axis; negative behind the eye. */
+  /** The distance along the viewing direction in metres; negative behind the camera. */
   D(point: Point): number;
-  /** Where the picture goes, and its scale. */
+  /** The picture's place in the window, and its scale. */
   img: { x: number; y: number; w: number; h: number; s: number };
   horizon: number;
 }
 
+/** How a wallpaper is placed in windows of different sizes. */
 interface Fit {
-  /** The view axis, as a share of the width. */
+  /** The x of the point at which the camera looks, as a share of the window's width. */
   gx: number;
-  /** The focal length that it prefers, by the width, and the longest, by the height. */
+  /** The preferred focal length as a share of the window's width, and the longest one as a share of its height. */
   fw?: number;
   fh?: number;
-  /** This point lies on the given line, moved `down` pixels. Without one, the axis stands at `centre` of the height. */
+  /**
+   * This point lies on the given line, `down` pixels lower. Without such a point, the camera looks at `centre`, a share
+   * of the window's height.
+   */
   anchor?: Point;
   down?: number;
   centre?: number;
-  /** A point that stays so many pixels under the page's upper edge. */
+  /** A point that stays this many pixels below the page's upper edge. */
   top?: readonly [Point, margin: number];
-  /** Besides both sides. */
+  /** The edges of the window that the picture must also reach, besides both sides. */
   cover?: readonly ('top' | 'bottom')[];
 }
 
@@ -46,8 +51,9 @@ const FIT: Record<Wall, Fit> = {
 };
 
 /**
- * What one knows a place by. Where panes cover the rest, it stands in the band beside the page's title: this point so many
- * pixels under the page's upper edge. The avenue moves aside for it, so that its clock tower clears the title.
+ * The landmark of each wallpaper. Where panes cover the rest of the window, this point is placed so many pixels below
+ * the page's upper edge, in the band beside the title. The avenue is also moved sideways, so that its clock tower isn't
+ * behind the title.
  */
 const SIGN: Partial<Record<Wall, { point: Point; under: number; gx: number }>> = {
   neva: { point: FAR_BANK, under: 56, gx: 0.62 },
@@ -62,7 +68,9 @@ const SHORTEST_FOCUS = 140;
 /** The focal length at which so many tangent units take so many pixels. */
 const toFill = (pixels: number, tangents: number): number => pixels / Math.max(0.05, tangents);
 
-/** The page begins at `top`. With `covered` only the band beside its title is free. */
+/**
+ * Returns the camera for a window. The page begins at `top`. With `covered`, only the band beside the title is free.
+ */
 export function cam3(
   wall: Wall,
   width: number,

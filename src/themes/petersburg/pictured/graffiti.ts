@@ -1,4 +1,7 @@
-/** The tags on the yard's walls. They aren't in the pictures: a person can switch them off, and they are translated. */
+/**
+ * The graffiti on the courtyard's walls. They aren't part of the pictures, because they can be switched off and are
+ * translated.
+ */
 import { getFontStack } from '../../../foundation/text/fonts';
 import { T } from '../../../foundation/i18n';
 import type { Point } from '../../scene/projection';
@@ -8,7 +11,7 @@ import type { Camera } from './fit';
 
 const OFF_THE_WALL = 0.03;
 
-/** The point `u` metres along a wall and `v` up. */
+/** The point that is `u` metres along a wall and `v` metres up. */
 const WALL_POINT = {
   back: (u: number, v: number): Point => [u, v, YARD.back + OFF_THE_WALL],
   left: (u: number, v: number): Point => [OFF_THE_WALL - YARD.side, v, -u],
@@ -26,11 +29,14 @@ const TAGS = [
   ['right', 2.45, 1.75, 'JV', 0.85, '#FF8A3D', -8],
 ] as const;
 
-/** Browsers shape type badly at a size of less than one, so it is set in centimetres. */
+/** Browsers place letters badly at font sizes below 1, so text is drawn in centimetres instead of metres. */
 const CM = 100;
 const sprayFont = (size: number): string => `400 ${size}px ${getFontStack('spray')}`;
 
-/** With its text, or the browser fetches the Latin letters only. A font that fails leaves the tags in the next one. */
+/**
+ * Loads the font with the graffiti's own text, because browsers would otherwise load only its Latin letters. If the
+ * font fails, the next one of its family is used.
+ */
 export function loadSpray(): Promise<unknown> {
   return document.fonts.load(sprayFont(40), TAGS.map((tag) => T(tag[3])).join('')).catch(() => null);
 }

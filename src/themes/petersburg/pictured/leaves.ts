@@ -1,4 +1,4 @@
-/** The two leaves of the Palace Bridge, which turn up about their piers. */
+/** The two leaves of the drawbridge, which turn about their piers. */
 import type { Album } from '../../scene/album';
 import { glow, type Pen, placed } from '../../stage/brush';
 import { createSurface } from '../../stage/surfaces';
@@ -7,7 +7,7 @@ import type { Camera, Spot } from './fit';
 
 interface Leaf {
   picture: HTMLImageElement | HTMLCanvasElement;
-  /** −1 for the left one. */
+  /** −1 for the left leaf, 1 for the right one. */
   side: number;
   box: readonly [x: number, y: number, width: number, height: number];
   pivot: Spot;
@@ -16,7 +16,7 @@ interface Leaf {
 
 export interface Leaves {
   both: readonly Leaf[];
-  /** The water under the bridge. */
+  /** The height of the water below the bridge. */
   waterline: number;
 }
 
@@ -24,7 +24,10 @@ const RAISED = (68 * Math.PI) / 180;
 const FAR = 10_000;
 const SHARPEST = 1.5;
 
-/** Gives a leaf that lies at this place of the window what the bridge itself has: the hour's colours, and the mist. */
+/**
+ * Gives a leaf the colours of the hour and the haze that the rest of the bridge has. `x` and `y` are the leaf's place
+ * in the window.
+ */
 type Dress = (pen: Pen, x: number, y: number) => void;
 
 function dressed(image: HTMLImageElement, [x, y, width, height]: Leaf['box'], dress: Dress): HTMLCanvasElement {
@@ -34,7 +37,7 @@ function dressed(image: HTMLImageElement, [x, y, width, height]: Leaf['box'], dr
   return canvas;
 }
 
-/** Never one leaf alone. */
+/** Returns both leaves, or null if a picture is missing. */
 export function placeLeaves({ P, img }: Camera, album: Album, light: string, dress?: Dress): Leaves | null {
   const both = (['leaf1', 'leaf2'] as const).flatMap((name, index): Leaf[] => {
     const image = album.get(`bridge-${name}-${light}`);
@@ -48,7 +51,7 @@ export function placeLeaves({ P, img }: Camera, album: Album, light: string, dre
   return both.length === 2 ? { both, waterline: P([0, 0, -70])[1] } : null;
 }
 
-/** `up` from 0, closed, to 1. */
+/** Draws the leaves. `up` is how far they are raised, from 0 to 1. */
 export function drawLeaves(pen: Pen, { both, waterline }: Leaves, up: number, t: number): void {
   function turned(paint: (leaf: Leaf) => void): void {
     for (const leaf of both) {

@@ -1,20 +1,25 @@
-/** The river's spires end in mist under the page's title: they would run through its letters. */
+/** Haze that hides the tops of the spires below the page's title, because they would run through its letters. */
 import { downward } from '../../scene/colours';
 import { type Pen, type Picture, picture } from '../../stage/brush';
 import type { Order } from '../order';
 import { onTheNeva } from '../walls';
 import { paintSky } from './backdrop';
 
-/** In pixels: how far below the title they begin to fade. */
+/** How far below the title the spires begin to fade, in pixels. */
 const DEPTH = 44;
-/** Where the longest title has ended, beside the side bar. */
+/** The x at which even the longest title has ended, in the layout with a side bar. */
 const PAST_TITLE = 560;
-/** As a share of the window beside the title: so slowly does the mist lift there that nobody sees where it ends. */
+/**
+ * The width of the haze's soft end, as a share of the window beside the title. It is so wide that no edge is visible.
+ */
 const LIFTING = 0.45;
-/** Slow at both ends. */
+/** Stops of a gradient that changes slowly at both ends. */
 const EASED = [0, 0.1, 0.25, 0.5, 0.75, 0.9, 1].map((at) => [at, at * at * (3 - 2 * at)] as const);
 
-/** Opaque where the mist is thick. On a covered page the place begins beside the title, which stands in the open sky. */
+/**
+ * A picture that is opaque where the haze is thick. On a covered page the city begins only beside the title, which has
+ * clear sky behind it.
+ */
 function mist({ width, head, covered }: Order): Picture {
   return picture(width, head + DEPTH, (pen) => {
     pen.fillStyle = downward(pen, head, head + DEPTH, [0, '#000'], [1, 'transparent']);
@@ -30,7 +35,7 @@ function mist({ width, head, covered }: Order): Picture {
 
 const reachesTitle = ({ wall, head }: Order): boolean => onTheNeva(wall) && head > 0;
 
-/** On a layer of the city, which then lets the sky through. */
+/** Makes the spires on the city's canvas transparent, so that the sky behind shows. */
 export function endSpires(pen: Pen, order: Order): void {
   if (!reachesTitle(order)) return;
   pen.globalCompositeOperation = 'destination-out';
@@ -38,7 +43,7 @@ export function endSpires(pen: Pen, order: Order): void {
   pen.globalCompositeOperation = 'source-over';
 }
 
-/** The sky itself, over what would run through the title: the spires of a drawn city, or the river of a covered page. */
+/** Paints sky over what would run through the title: the spires of the drawn city, or the river on a covered page. */
 export function coverWithSky(pen: Pen, order: Order, horizon: number): void {
   if (!reachesTitle(order)) return;
   const sky = picture(order.width, order.head + DEPTH, (brush) => {

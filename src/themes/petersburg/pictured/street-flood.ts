@@ -1,4 +1,4 @@
-/** The flood over the pictured square and avenue. */
+/** Draws the flood on the pictured square and avenue. */
 import { downward } from '../../scene/colours';
 import { rgba } from '../../stage/brush';
 import { block, ring, scattered } from '../life/strokes';

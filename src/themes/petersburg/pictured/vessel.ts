@@ -1,4 +1,4 @@
-/** What sails was photographed like its city: it lies in the light of the hour, and the river mirrors it. */
+/** Draws the ship and the river tram from pictures, in the light of the hour and with a reflection in the river. */
 import { pixelOf } from '../../scene/projection';
 import type { Pen } from '../../stage/brush';
 import { createSurface } from '../../stage/surfaces';
@@ -11,13 +11,13 @@ import { paintInLight } from './city';
 const SHARPEST = 1.5;
 const LIES = { ship: SHIP_LIES, tram: TRAM_LIES };
 const BAND = 3;
-/** The share of its height that the reflection shows. */
+/** The share of the height that is visible in the reflection. */
 const MIRRORED = 0.8;
 
-/** `arrived` hears when it can be seen. */
+/** `arrived` is called when the picture can be drawn. */
 export function createVessel(name: keyof typeof LIES, arrived: () => void) {
   const [left, top, right, bottom] = SPB3D.neva[name];
-  // The keel's middle in the river's picture, and the pixels of a metre there.
+  // The middle of the keel in the picture of the river, and the pixels that a metre takes there.
   const [keel, water, metre] = pixelOf(SPB3D.neva, LIES[name]);
   const sprite = createSurface(0, 0, SHARPEST);
   let painted: { scene: Scene; scale: number } | undefined;
@@ -43,7 +43,10 @@ export function createVessel(name: keyof typeof LIES, arrived: () => void) {
     pen.globalAlpha = 1;
   }
 
-  /** Around the middle of its waterline, its bow to the right. Answers false when it has to be drawn without pictures. */
+  /**
+   * Draws the vessel with the middle of its waterline at the origin and its bow to the right. Returns false if its
+   * picture isn't there, so that a simple drawing is needed.
+   */
   return function drawVessel({ pen, scene, t }: Frame, perMetre: number): boolean {
     if (!scene.pictured) return false;
     const names = inLight(name, scene).map(([picture]) => picture);

@@ -1,4 +1,7 @@
-/** What moves in the pictured yard: rain in the puddles, the garland, the flood. All of it follows from the time alone. */
+/**
+ * Draws what moves in the pictured courtyard: rain in the puddles, the garland, the flood. All of it depends only on
+ * the time.
+ */
 import { clamp } from '../../../foundation/helpers';
 import { downward, lerp } from '../../scene/colours';
 import { disc, fading, glow, rgba, shining } from '../../stage/brush';
@@ -7,7 +10,7 @@ import type { Frame } from '../scene';
 import { PUDDLES, YARD } from './anchors';
 import type { Camera, Spot } from './fit';
 
-/** Each string's depth, and the height of its ends. */
+/** The depth at which each string of lights hangs, and the height of its ends. */
 const STRINGS = [
   [-6.5, 5],
   [-3, 6.6],

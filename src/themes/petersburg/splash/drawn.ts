@@ -1,4 +1,4 @@
-/** The splash without its pictures: a black bridge before the drawn skyline. */
+/** The splash screen without pictures: a black drawbridge in front of the drawn skyline. */
 import { clamp } from '../../../foundation/helpers';
 import { disc, fading, glow, type Pen, placed, rgba } from '../../stage/brush';
 import type { Surface } from '../../stage/surfaces';
@@ -9,7 +9,7 @@ const IRON = '#05080f';
 const RAISED = (70 * Math.PI) / 180;
 const BAND = 3;
 
-/** Adds the skyline to `back`, and answers what draws the rest in every frame. */
+/** Paints the skyline on `back` and returns the function that draws the rest in every frame. */
 export function drawnSplash(back: Surface, city: DrawnCity, sky: Sky, horizon: number) {
   const { canvas, ratio, width, height } = back;
   const k = clamp(Math.min(width / 700, height / 1100), 0.45, 1.2);
@@ -47,7 +47,7 @@ export function drawnSplash(back: Surface, city: DrawnCity, sky: Sky, horizon: n
     }
   }
 
-  /** From its pier, toward the right. */
+  /** Draws a leaf of the bridge from its pier to the right. */
   function drawLeaf(pen: Pen, up: number, t: number): void {
     block(pen, IRON, 0, -deck / 2, gap, deck);
     pen.fillRect(0, -deck / 2 - 6, gap, 1.6);

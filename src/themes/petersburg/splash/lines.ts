@@ -1,4 +1,4 @@
-/** For the splash: the text with " / " where its line breaks, the author, the source. */
+/** Quotations for the splash screen: the text, with " / " where a line ends, the author, and the source. */
 export const LINES = [
   ['Люблю тебя, Петра творенье, / Люблю твой строгий, стройный вид', 'А. С. Пушкин', '«Медный всадник», 1833'],
   ['Одна заря сменить другую / Спешит, дав ночи полчаса', 'А. С. Пушкин', '«Медный всадник», 1833'],

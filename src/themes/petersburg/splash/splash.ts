@@ -1,4 +1,7 @@
-/** A white night at the Palace Bridge, whatever the clock and the market say: its leaves come down as the app starts. */
+/**
+ * The splash screen: a white night at the Palace Bridge, independent of the clock and the market. The bridge closes as
+ * the app loads.
+ */
 import { clamp } from '../../../foundation/helpers';
 import type { Pictures } from '../../scene/album';
 import { hex } from '../../scene/colours';
@@ -18,14 +21,14 @@ import { skyAt } from '../sky';
 import { drawnSplash } from './drawn';
 import { album, drawnCity, sourceOf, supplied } from '../supply';
 
-/** What moves over the baked night. */
+/** Draws what moves in front of the prepared night. */
 type Life = (pen: Pen, up: number, t: number) => void;
 
 const PICTURES = ['bridge-dull', 'bridge-night', 'bridge-leaf1-night', 'bridge-leaf2-night'];
 const SKY = skyAt(-6.5, true, 0);
 const ARRIVAL_SECONDS = 0.45;
 
-/** The leaves stand for the first moment, and are closed well before the splash goes. */
+/** How far the bridge is raised. It stays open for a moment, and is closed well before the splash screen ends. */
 function raisedAt(progress: number): number {
   const up = 1 - clamp((progress - 0.08) / 0.75, 0, 1);
   return up * up * (3 - 2 * up);
@@ -61,7 +64,7 @@ function bakeNight(back: Surface, source: ReturnType<typeof sourceOf>, pictures:
   return leaves && ((front, up, t) => drawLeaves(front, leaves, up, t));
 }
 
-/** Until the city has come it shows the sky and the river; `arrived` hears when it has. */
+/** Until the city is loaded, the sky and the river are shown; `arrived` is called when it is there. */
 export function createSplash(host: HTMLElement, arrived: () => void) {
   const front = nightSplash(host, 'spb-splash');
   const { ctx: pen, width, height } = front;
@@ -72,12 +75,12 @@ export function createSplash(host: HTMLElement, arrived: () => void) {
   prints.hold(PICTURES);
   void supplied(album, PICTURES).then(arrived);
 
-  /** Without a time it is a still picture. */
+  /** Without `now` a still picture is drawn. */
   function draw(progress: number, now?: number): void {
     const t = now === undefined ? 0 : (now - (began ??= now)) / 1000;
     const source = sourceOf(prints, PICTURES);
     if (baked?.source !== source) baked = { source, life: bakeNight(back, source, prints), at: baked ? t : -Infinity };
-    // Over the frame before, so that the city comes out of the empty sky.
+    // Drawn transparently over the last frame, so that the city fades in.
     pen.globalAlpha = now === undefined ? 1 : clamp((t - baked.at) / ARRIVAL_SECONDS, 0.05, 1);
     lay(pen, back);
     baked.life?.(pen, raisedAt(progress), t);

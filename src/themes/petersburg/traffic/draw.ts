@@ -1,4 +1,4 @@
-/** The traffic of the pictured avenue and yard, with the light of its lamps. */
+/** Draws the traffic on the pictured avenue and behind the courtyard's arch, with the light of its lamps. */
 import { clamp } from '../../../foundation/helpers';
 import { downward } from '../../scene/colours';
 import type { Point } from '../../scene/projection';
@@ -11,7 +11,7 @@ import { inWorld, modelOf, NEAR_PLANE, outlineOf, type Vehicle } from './models'
 import { type AvenueCar, fadeAt } from './roads';
 import { drawVehicle, lampsOn, type Lighting } from './vehicle';
 
-/** Toward the sun that the pictures were made with. */
+/** The direction of the sun in the avenue's pictures; `YARD_SUN` is that of the courtyard's. */
 const NEVSKY_SUN: Point = [-0.65, 0.5, 0.25];
 const YARD_SUN: Point = [-0.33, 0.9, 0.28];
 const LAMPS = {
@@ -82,7 +82,7 @@ function archAt(z: number): Point[] {
   return [[-1.5, 0, z], ...vault, [1.5, 0, z]];
 }
 
-/** Seen only through both ends of the passage. */
+/** Draws the street behind the courtyard. It is visible only through the arch. */
 export function drawStreet(frame: Frame, cam: Camera, cars: readonly Vehicle[]): void {
   if (cars.length === 0) return;
   const { pen } = frame;

@@ -1,4 +1,4 @@
-/** A car and a trolleybus, in their own metres: x to the right, y up, z forward. */
+/** The forms of a car and a trolleybus, in metres: x to the right, y up, z forward. */
 import type { Rgb } from '../../scene/colours';
 import type { Point } from '../../scene/projection';
 import type { Camera } from '../pictured/fit';
@@ -17,18 +17,19 @@ export interface Vehicle {
   kind: keyof typeof PAINTS;
   x: number;
   z: number;
-  /** Its heading on the ground, and its speed in metres a second. */
+  /** The direction in which the vehicle drives (x and z), and its speed in metres per second. */
   hx: number;
   hz: number;
   v: number;
 }
 
+/** A flat side of a vehicle's body. */
 export interface Face {
   side: 'back' | 'front' | 'left' | 'right' | 'top';
-  /** Of an upright face, the two lower ones first. */
+  /** For an upright side, the two lower corners come first. */
   corners: readonly Point[];
   centre: Point;
-  /** Outward. */
+  /** The direction in which the side faces, outward. */
   normal: Point;
 }
 
@@ -39,11 +40,11 @@ export interface Model {
   wheel: number;
   halfTrack: number;
   halfLength: number;
-  /** The right lamp's x and y at each end, and a lamp's half-size. */
+  /** x and y of the right lamp at the back and at the front, and half a lamp's size. */
   lamps: Record<'back' | 'front' | 'size', readonly [number, number]>;
 }
 
-/** A rectangle at a height: its half-width, and from where to where it runs. */
+/** A horizontal rectangle: its height, half its width, and where it begins and ends. */
 type Deck = readonly [y: number, half: number, from: number, to: number];
 
 export function prism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): Face[] {
@@ -74,7 +75,7 @@ export function prism([yb, wb, z0, z1]: Deck, [yt, wt, z2, z3]: Deck): Face[] {
   ];
 }
 
-/** A rectangle that stands across the vehicle at `z`, and one that runs along it at `x`. */
+/** A rectangle across the vehicle at `z`; `along` is one along the vehicle at `x`. */
 export const across = (z: number, from: number, to: number, low: number, high: number): Point[] => [
   [from, low, z],
   [to, low, z],
@@ -108,7 +109,7 @@ export const TAXI_SIGN = prism([1.42, 0.28, -0.3, 0.02], [1.58, 0.26, -0.28, 0])
 
 export const modelOf = ({ kind }: Vehicle): Model => (kind === 'bus' ? TROLLEYBUS : CAR);
 
-/** A direction of the vehicle's own, in the world. */
+/** Converts a direction from the vehicle's axes to those of the city. */
 export const turned = ({ hx, hz }: Vehicle, [x, y, z]: Point): Point => [hx * z - hz * x, y, hx * x + hz * z];
 
 export function inWorld(vehicle: Vehicle, point: Point): Point {
@@ -116,12 +117,12 @@ export function inWorld(vehicle: Vehicle, point: Point): Point {
   return [vehicle.x + x, y, vehicle.z + z];
 }
 
-/** What is nearer to the eye is cut off: projected, it would smear over the window. */
+/** What is nearer to the camera than this is cut off, because it would be stretched over the window. */
 export const NEAR_PLANE = 0.8;
 
 export type Outline = (readonly [x: number, y: number])[];
 
-/** A polygon of the world, in the window. */
+/** Projects a polygon into the window. */
 export function outlineOf({ P, D }: Camera, points: readonly Point[]): Outline {
   const kept = points.flatMap((from, at): Point[] => {
     const to = points[(at + 1) % points.length] ?? from;
@@ -133,7 +134,7 @@ export function outlineOf({ P, D }: Camera, points: readonly Point[]): Outline {
   return kept.map(P).map(([x, y]) => [x, y]);
 }
 
-/** The window's y of its highest point; infinite when all of it is behind the eye. */
+/** The y of the vehicle's highest point in the window; infinite if all of it is behind the camera. */
 export function roofOf(cam: Camera, vehicle: Vehicle): number {
   const { body, cabin } = modelOf(vehicle);
   const outlines = [...body, ...cabin].flatMap(({ corners }) =>

@@ -1,4 +1,4 @@
-/** The avenue's traffic in figures, for trying the scene by hand. */
+/** Figures about the avenue's traffic, for debugging. */
 import { round } from '../../../foundation/helpers';
 import type { Scene } from '../scene';
 import { roofOf } from './models';

@@ -1,4 +1,4 @@
-/** How the vehicles of the pictured avenue, and of the street behind the yard's arch, come, drive and go. */
+/** Moves the vehicles on the pictured avenue and on the street behind the courtyard's arch. */
 import { clamp } from '../../../foundation/helpers';
 import { between, oneOf, type Random } from '../../stage/chance';
 import type { Camera } from '../pictured/fit';
@@ -6,27 +6,29 @@ import { modelOf, roofOf, type Vehicle } from './models';
 
 export interface AvenueCar extends Vehicle {
   id: number;
+  /** Whether the car drives away from the viewer. */
   away: boolean;
-  /** Where it started, and where it is out of sight under the window's lower edge. */
+  /** The z at which the car has started, and the z at which it has disappeared below the window's lower edge. */
   z0: number;
   near: number;
-  /** Its speed on a free lane. */
+  /** Its speed when no other car is in the way. */
   v0: number;
-  /** Out of sight, until its lane has room. */
+  /** Whether the car waits out of sight until its lane has room. */
   wait: boolean;
 }
 
 export interface Roads {
   random: Random;
   avenue: AvenueCar[];
-  /** The camera that the avenue was filled for. */
+  /** The camera for which the avenue was filled with cars. */
   filledFor: string;
   made: number;
   street: Vehicle[];
-  /** Seconds until the next car comes by the arch. */
+  /** Seconds until the next car passes the arch. */
   arrival: number;
 }
 
+/** From where the avenue is seen. */
 interface Sight {
   cam: Camera;
   height: number;
@@ -39,14 +41,14 @@ export function createRoads(random: Random): Roads {
   return { random, avenue: [], filledFor: '', made: 0, street: [], arrival: between(random, 1, 4) };
 }
 
-/** Vehicles fade in and out over the avenue's last 70 m. */
+/** The opacity of a vehicle: over the last 70 m of the avenue it fades in or out. */
 export const fadeAt = (z: number): number => clamp((z - FAR_END) / 70, 0, 1);
 
 function nearEnd(vehicle: Vehicle, { cam, height }: Sight): number {
   const hidden = (z: number): boolean => roofOf(cam, { ...vehicle, z }) > height + 4;
   let far = FAR_END;
   let near = cam.eye[2] + modelOf(vehicle).halfLength + 2;
-  // Down to a tenth of a metre.
+  // 13 halvings give a precision of 10 cm.
   for (let round = 0; round < 13; round++) {
     const middle = (far + near) / 2;
     if (hidden(middle)) near = middle;
@@ -58,12 +60,14 @@ function nearEnd(vehicle: Vehicle, { cam, height }: Sight): number {
 const sameLane = (car: Vehicle, other: Vehicle): boolean => other !== car && Math.abs(other.x - car.x) < 1;
 
 function laneIsFree({ avenue }: Roads, car: AvenueCar): boolean {
-  // Of two that wait at one place the first goes first; else they would wait for each other for good.
+  // If two cars wait at the same place, the first one starts; otherwise both would wait forever.
   const inTheWay = (other: AvenueCar): boolean => !other.wait || other.id < car.id;
   return !avenue.some((other) => sameLane(car, other) && inTheWay(other) && Math.abs(other.z - car.z) < 16);
 }
 
-/** `spread`: anywhere on the avenue, more of them near the viewer, instead of at its lane's beginning. */
+/**
+ * Creates a car at the beginning of its lane. With `spread` it is anywhere on the avenue, more often near the viewer.
+ */
 function newCar(roads: Roads, sight: Sight, spread: boolean): AvenueCar {
   const { random } = roads;
   const [away, inner] = [random() < 0.5, random() < 0.5];
@@ -108,12 +112,12 @@ export function stepAvenue(roads: Roads, sight: Sight, power: number, dt: number
   }
 }
 
-/** For a still picture: a vehicle that the window's lower edge cuts waits out of sight. */
+/** For a still picture: removes vehicles that are cut off by the window's lower edge. */
 export function clearForeground({ avenue }: Roads, { cam, height }: Sight): void {
   for (const car of avenue) car.wait ||= cam.P([car.x, 0, car.z + modelOf(car).halfLength])[1] > height;
 }
 
-/** Slowly, since the arch shows only a short stretch of the street. */
+/** Moves the cars behind the arch. They are slow, because only a short piece of the street is visible. */
 export function stepStreet(roads: Roads, power: number, dt: number): void {
   const { random, street } = roads;
   roads.arrival -= dt;

@@ -1,4 +1,7 @@
-/** What a trolleybus has that a car has not: rows of windows, a roof with its gear, and poles that reach the wires. */
+/**
+ * The parts of a trolleybus that a car doesn't have: rows of windows, equipment on the roof, and the poles that touch
+ * the wires.
+ */
 import type { Rgb } from '../../scene/colours';
 import type { Point } from '../../scene/projection';
 import { across, along, type Face, PAINTS, prism, TROLLEYBUS, type Vehicle } from './models';
@@ -17,7 +20,7 @@ const STRIPE = 'rgba(150, 32, 30, 0.85)';
 const PILLARS = [-3.8, -2.4, -1, 0.4, 1.8, 3.2];
 const { halfLength, halfTrack } = TROLLEYBUS;
 
-/** The poles stand on it. */
+/** The box on the roof on which the poles stand. */
 export const GEAR = prism([3.05, 0.62, -2.1, -0.5], [3.32, 0.5, -1.9, -0.7]);
 
 function dressEnd({ night, paint, lit }: Painter, { side, normal }: Face): void {
@@ -27,7 +30,7 @@ function dressEnd({ night, paint, lit }: Painter, { side, normal }: Face): void 
   paint(lit(GLASS, [0, 0.35, 0], true), across(z, -1.1, 1.1, side === 'front' ? 1.2 : 1.9, 2.72));
   paint(night ? '#ffb43c' : '#1b1b1b', across(z, -0.62, 0.62, 2.8, 2.98));
   if (side === 'front') return paint(lit(PAINTS.bus, normal), across(z, -0.03, 0.03, 1.2, 2.72));
-  // The hatch over the motor.
+  // The cover of the motor.
   for (const y of [1.08, 1.68]) paint(lit(GEAR_PAINT, normal), across(z, -0.85, 0.85, y, y + 0.05));
 }
 
@@ -54,10 +57,13 @@ export function dressBus(painter: Painter, face: Face): void {
   else dressSide(painter, face);
 }
 
-/** In the avenue's pictures two hang over each inner lane. */
+/** The wires in the avenue's pictures: two above each inner lane. */
 const WIRES = { lane: 3, aside: 0.3, height: 6.28 };
 
-/** In the world: from the roof's gear to the wires, however the trolleybus keeps its lane. */
+/**
+ * The two poles in the city's coordinates. They reach from the roof to the wires, even if the trolleybus isn't exactly
+ * below them.
+ */
 export function polesOf({ x, z, hz }: Vehicle): Point[][] {
   return [-WIRES.aside, WIRES.aside].map((aside) => [
     [x + aside, 3.3, z - 1.4 * hz],

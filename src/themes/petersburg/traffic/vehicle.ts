@@ -1,4 +1,4 @@
-/** Draws one vehicle in the wallpaper's perspective, lit as the pictures are. */
+/** Draws one vehicle in the perspective and the light of the wallpaper. */
 import { lerp, mix, rgb, type Rgb } from '../../scene/colours';
 import type { Point } from '../../scene/projection';
 import { type Pen, rgba } from '../../stage/brush';
@@ -22,7 +22,7 @@ import { dressBus, GEAR, GEAR_PAINT, polesOf } from './trolleybus';
 
 export interface Lighting {
   mode: 'sun' | 'dull' | 'night';
-  /** Toward the sun, one long. */
+  /** The direction of the sun, with length 1. */
   sun: Point;
   wet: boolean;
   dark: number;
@@ -35,7 +35,7 @@ const dot = (a: Point, b: Point): number => a[0] * b[0] + a[1] * b[1] + a[2] * b
 
 export const lampsOn = ({ mode, wet }: Lighting): boolean => mode === 'night' || wet;
 
-/** Paint takes the light that falls on it; glass mirrors the sky, the more the flatter it lies. */
+/** The colour of a side in this light. Glass reflects the sky, more so the flatter it lies. */
 function shade(paint: Rgb, normal: Point, { mode, sun, dark }: Lighting, glass = false): string {
   const up = Math.max(0, normal[1]);
   if (glass) return rgb(mix(paint, mode === 'night' ? '#3a3630' : '#9db4cc', (0.1 + 0.35 * up) * (1 - 0.6 * dark)));
@@ -45,7 +45,7 @@ function shade(paint: Rgb, normal: Point, { mode, sun, dark }: Lighting, glass =
   return rgb(mix(mix([0, 0, 0], cast, light), '#121a28', 0.42 * dark));
 }
 
-/** A window within its face. */
+/** A window inside a side of the body. */
 function pane(outline: Outline, across: number): Outline {
   const mean = (axis: 0 | 1): number => outline.reduce((sum, point) => sum + point[axis], 0) / outline.length;
   const inward = (at: number): number => (outline.length === 4 ? (at < 2 ? 0.06 : 0.16) : 0.1);
@@ -59,10 +59,10 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
   const origin = world([0, 0, 0]);
   const perMetre = cam.D(origin) < NEAR_PLANE ? 40 : cam.P(origin)[2];
   if (perMetre < 0.2) return;
-  // So far off, wheels and seams are smaller than a pixel.
+  // So far away, wheels and lines are smaller than a pixel.
   const far = perMetre < 3;
 
-  /** With an edge in its own colour, so that faces meet without a seam. */
+  /** Fills a side and draws its edge in the same colour, so that no gap is visible between two sides. */
   function fill(colour: string, outline: Outline): void {
     if (outline.length < 3) return;
     polygon(pen, colour, ...outline.flat());
@@ -128,7 +128,8 @@ export function drawVehicle(pen: Pen, cam: Camera, vehicle: Vehicle, lighting: L
 
   pen.lineJoin = 'round';
   if (!night) drawShadow();
-  // A trolleybus hangs low, and has arches for them.
+  // A car's body covers the tops of its wheels, so the wheels are drawn first. Those of a trolleybus are drawn over its
+  // body, which reaches lower.
   if (!bus) drawWheels();
   for (const face of body.filter(facesEye)) {
     paint(lit(PAINTS[vehicle.kind], face.normal), face.corners);

@@ -1,4 +1,4 @@
-/** The garland and the icicles under the top bar. They are built once for a width; the style sheet moves them. */
+/** The garland and the icicles below the top bar. They are built once for each width; the style sheet animates them. */
 import { html, setInnerHtml } from '../../../foundation/text/markup';
 import type { Mood } from '../../mood/moods';
 import { boxOf } from '../../sky/outlines';
@@ -45,7 +45,7 @@ export function createDecorations(stage: Stage, air: WinterAir) {
     const modes = { garland: shown && garlandOn ? lights : 'none', ice: shown ? ice : '0' };
     if (modes.garland !== root.dataset['garland'] || modes.ice !== root.dataset['ice'])
       Object.assign(root.dataset, modes);
-    // Growing the frost is a tenth of a second's work, which most days don't need.
+    // Drawing the frost takes a tenth of a second, and most days don't need it.
     if (air.weatherOn && ice !== '0') frostVars();
     root.classList.toggle('still', stage.reduced);
   }

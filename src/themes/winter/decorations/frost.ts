@@ -1,4 +1,7 @@
-/** Frost as on a window pane: feathers of ice grown from a corner. The order of the draws is part of a pattern. */
+/**
+ * Pictures of frost as on a window: feathers of ice that grow from a corner. The order of the random numbers is part of
+ * each pattern, so calls must not be reordered.
+ */
 import { line, picture, rgba, stopped, type Pen } from '../../stage/brush';
 import { rng, type Random } from '../../stage/chance';
 
@@ -90,7 +93,7 @@ function ice(pen: Pen, random: Random, feathers: number, stars: number): void {
   }
 }
 
-/** As a value for the style sheet. */
+/** Returns the picture as a value for a style property. */
 function frostPic({ seed, corner, feathers, stars, haze }: (typeof PATTERNS)[number], light: boolean): string {
   const rgb = light ? '72, 132, 200' : '226, 242, 255';
   const random = rng(seed);
@@ -98,7 +101,7 @@ function frostPic({ seed, corner, feathers, stars, haze }: (typeof PATTERNS)[num
   const frost = picture(SIDE, SIDE, (pen) => {
     pen.setTransform(right ? -1 : 1, 0, 0, bottom ? -1 : 1, right ? SIDE : 0, bottom ? SIDE : 0);
     rime(pen, random, rgb, light, haze);
-    // The glow is laid once under all the needles: a blur for each of thousands would stall the page.
+    // The glow is drawn once below all the needles, because blurring thousands of them one by one would block the page.
     const needles = picture(SIDE, SIDE, (own) => {
       own.lineCap = 'round';
       own.strokeStyle = rgba(rgb, 1);
@@ -116,7 +119,7 @@ function frostPic({ seed, corner, feathers, stars, haze }: (typeof PATTERNS)[num
 
 let madeForLight: boolean | undefined;
 
-/** Hands the six patterns to the style sheet, once for a look. */
+/** Sets the six patterns as style properties, once for light and once for dark mode. */
 export function frostVars(anew = false): void {
   const root = document.documentElement;
   const light = root.dataset['theme'] === 'light';

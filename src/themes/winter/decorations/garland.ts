@@ -1,4 +1,4 @@
-/** A garland of glass bulbs on a wire that sags between hooks. The style sheet lights it. */
+/** A garland of light bulbs on a wire that hangs between hooks. The style sheet lights the bulbs. */
 import { clamp, round } from '../../../foundation/helpers';
 import { html, type Markup } from '../../../foundation/text/markup';
 
@@ -9,7 +9,7 @@ const SAG = 15;
 interface Bulb {
   x: number;
   y: number;
-  /** The wire's slope there, in degrees. */
+  /** The slope of the wire at this bulb, in degrees. */
   turn: number;
 }
 
@@ -28,7 +28,7 @@ function hang(width: number): { spans: number; bulbs: Bulb[] } {
   return { spans, bulbs };
 }
 
-/** It makes the lights run along the wire. */
+/** The delay of each bulb's animation, which makes the light run along the wire. */
 const delay = (at: number): string => `${(0.17 * at).toFixed(2)}s`;
 
 const halo = (colour: string, at: number): Markup =>

@@ -1,4 +1,4 @@
-/** A row of icicles of every length, with a drop at the tip of some. The style sheet grows them. */
+/** A row of icicles of different lengths, some with a drop at the tip. The style sheet makes them grow. */
 import { round } from '../../../foundation/helpers';
 import { html, type Markup } from '../../../foundation/text/markup';
 import { between, type Random } from '../../stage/chance';
@@ -6,7 +6,7 @@ import { between, type Random } from '../../stage/chance';
 function icicle(random: Random, x: number, width: number): Markup {
   const length = between(random, 9, 34) * (random() < 0.18 ? 1.5 : 1);
   const lean = between(random, -1.2, 1.2);
-  /** By shares of its width and length. */
+  /** A point of the icicle, given as shares of its width and length. */
   const at = (across: number, down: number, aside = 0): string =>
     `${round(x + across * width + aside, 1)} ${round(down * length, 1)}`;
   const body = `M${at(0, 0)}L${at(1, 0)}Q${at(0.8, 0.45)} ${at(0.5, 1, lean)}Q${at(0.2, 0.45)} ${at(0, 0)}z`;

@@ -1,4 +1,4 @@
-/** The sleigh and its gifts on the page. */
+/** Draws the sleigh and its gifts. */
 import { fading, glow, placed, stamp, type Pen, type Picture } from '../../stage/brush';
 import { pieces } from '../sheet';
 import { DRAWN_WIDTH, drawnFrames, drawnGift } from './drawn-sleigh';
@@ -12,7 +12,10 @@ export interface Gallop {
 const FRAME_MS = 110;
 let drawn: Picture[] | undefined;
 
-/** A flight keeps the frames with which it set off, also when the sheet comes meanwhile. */
+/**
+ * The frames of the galloping reindeer. A flight uses the same frames to its end, even if the sprite sheet is loaded
+ * meanwhile.
+ */
 export function gallop(): Gallop {
   const frames = pieces('santa');
   return frames ? { frames, width: 427 } : { frames: (drawn ??= drawnFrames()), width: DRAWN_WIDTH };

@@ -1,4 +1,4 @@
-/** The sleigh and its two reindeer as they are drawn while the sprite sheet is missing. All face right. */
+/** The sleigh with two reindeer as a simple drawing, for as long as the sprite sheet isn't loaded. All face right. */
 import { pathOf, picture, placed, stopped, type Pen, type Picture } from '../../stage/brush';
 import { TURN } from '../../stage/chance';
 import { SLEIGH_HEIGHT } from './flight';
@@ -32,7 +32,7 @@ function darkening(pen: Pen, top: number, bottom: number, from: string, to: stri
   ]);
 }
 
-/** Around the origin. */
+/** Draws a gift around the origin. */
 export function drawnGift(pen: Pen, size: number, box: string, ribbon: string): void {
   pen.scale(size, size);
   shape(pen, box, 'M-.5-.5h1v1h-1z');
@@ -105,7 +105,7 @@ function sleigh(pen: Pen, beat: number): void {
   stroke(pen, GOLD, 3, 'M28 45v9M76 45v9M6 46q-8 0-6 5t12 4h88q14-1 15-14');
 }
 
-/** The four frames of the gallop, at twice their size so that they stay sharp. */
+/** The four frames of the gallop, painted at twice their size so that they stay sharp. */
 export function drawnFrames(): Picture[] {
   return [0, 1, 2, 3].map((frame) =>
     picture(2 * DRAWN_WIDTH, 2 * SLEIGH_HEIGHT, (pen) => {

@@ -1,4 +1,4 @@
-/** Santa's flight along the top bar: its path, its trail of stardust, and the gifts that fall from the sack. */
+/** Santa's flight along the top bar: its path, its trail of stardust, and the gifts that fall from the sleigh. */
 import { clamp } from '../../../foundation/helpers';
 import { keep, type Air } from '../../sky/air';
 import { between, oneOf, TURN, type Random } from '../../stage/chance';
@@ -12,7 +12,7 @@ export interface Flight {
   dir: number;
   width: number;
   height: number;
-  /** The sleigh's left edge at the start and at the end, its top at the start, and the height of its wave. */
+  /** The sleigh's left edge at the start and at the end, its top at the start, and how far it moves up and down. */
   x0: number;
   x1: number;
   y0: number;
@@ -26,18 +26,18 @@ export interface Gift extends Omit<Speck, 'radius'> {
   rot: number;
   spin: number;
   size: number;
-  /** The colours of its box and ribbon, and which picture of the sheet it is. */
+  /** The colours of the box and the ribbon, and the number of its picture on the sprite sheet. */
   wrap: readonly [box: string, ribbon: string];
   picture: number;
 }
 
-/** What a flight leaves in the air. */
+/** What a flight leaves behind in the air. */
 export interface Wake {
   gifts: Gift[];
   sparks: Spark[];
 }
 
-/** Of the sleigh's picture, before a flight scales it. */
+/** The height of the sleigh's picture before it is scaled. */
 export const SLEIGH_HEIGHT = 128;
 const MOST_SPARKS = 160;
 
@@ -68,7 +68,7 @@ export function newFlight({ random, width, height, top, sky }: Air, pictureWidth
   };
 }
 
-/** The upper left corner of the sleigh. */
+/** The position of the sleigh's upper left corner. */
 export function sleighAt({ t0, dur, x0, x1, y0, wave }: Flight, now: number): { x: number; y: number } {
   const way = (now - t0) / dur;
   return { x: x0 + (x1 - x0) * way, y: y0 + Math.sin(TURN * way) * wave - 18 * way };
@@ -97,7 +97,7 @@ function stardust(random: Random, dir: number, x: number, y: number): Spark {
   };
 }
 
-/** Answers whether it still flies. */
+/** Moves the flight on. Returns whether it still goes on. */
 export function stepFlight(flight: Flight, { gifts, sparks }: Wake, random: Random, now: number): boolean {
   if (now >= flight.t0 + flight.dur) return false;
   const { dir, width, height } = flight;
@@ -112,7 +112,7 @@ export function stepFlight(flight: Flight, { gifts, sparks }: Wake, random: Rand
   return true;
 }
 
-/** The first press on a sleigh throws four gifts. Answers whether this was it. */
+/** The first tap on a sleigh throws four gifts. Returns whether this tap was it. */
 export function tapSleigh(flight: Flight, wake: Wake, random: Random, press: [number, number], now: number): boolean {
   const { dir, width, height } = flight;
   const { x, y } = sleighAt(flight, now);
@@ -125,7 +125,7 @@ export function tapSleigh(flight: Flight, wake: Wake, random: Random, press: [nu
   return true;
 }
 
-/** A gift bursts into sparks before it reaches the panes. */
+/** Moves the gifts. Each bursts into sparks before it reaches the page's panes. */
 export function stepGifts({ gifts, sparks }: Wake, random: Random, dt: number): void {
   keep(gifts, (gift) => {
     gift.rot += gift.spin * dt;

@@ -1,4 +1,4 @@
-/** When Santa comes: soon after the day has turned golden, and again and again while it stays so. */
+/** Decides when Santa appears: soon after the mood has become "gold", and again from time to time while it stays so. */
 import { T } from '../../../foundation/i18n';
 import type { Air } from '../../sky/air';
 import type { Pen } from '../../stage/brush';
@@ -18,7 +18,7 @@ export function createSanta(air: Air, wake: Wake, stats: { santas: number; gifts
   }
 
   const santa = {
-    /** The moment of the next visit; 0 when none is to come. */
+    /** The moment of the next flight; 0 when none is planned. */
     next: 0,
     flying: (): boolean => visit !== null,
 
@@ -44,7 +44,7 @@ export function createSanta(air: Air, wake: Wake, stats: { santas: number; gifts
       }
     },
 
-    /** Answers whether the press was his. */
+    /** Returns whether the tap hit the sleigh. */
     tap(x: number, y: number, now: number): boolean {
       const flight = visit?.flight;
       if (!flight || !counting(() => tapSleigh(flight, wake, air.random, [x, y], now))) return false;

@@ -1,4 +1,4 @@
-/** The pictures of the near snow: the soft flake, and crystals to stand in until the sprite sheet has come. */
+/** The pictures of large snowflakes: a blurred one, and drawn crystals for as long as the sprite sheet isn't loaded. */
 import { fading, glow, line, picture, placed, rgba, WHITE, type Pen, type Picture } from '../../stage/brush';
 import { TURN } from '../../stage/chance';
 
@@ -6,13 +6,13 @@ const RADIUS = 26;
 const SIDE = 65;
 const STROKE = 0.07 * RADIUS;
 
-/** Two twigs that lean to the tip by 60°, or away from it. An arm points up; measures are shares of its length. */
+/** Two twigs on an arm of the crystal, at 60° to it. The arm points up; lengths are shares of the arm's length. */
 function twigs(pen: Pen, at: number, length: number): void {
   const [across, along] = [0.866 * length * RADIUS, 0.5 * length * RADIUS];
   line(pen, -across, -at * RADIUS - along, 0, -at * RADIUS, across, -at * RADIUS - along);
 }
 
-/** The side of the hexagon that begins at this arm. */
+/** One side of the hexagon in the crystal's middle. */
 function heart(pen: Pen): void {
   line(pen, 0, -0.32 * RADIUS, 0.277 * RADIUS, -0.16 * RADIUS);
 }
@@ -72,7 +72,10 @@ export function drawnCrystals(light: boolean): Picture[] {
   return kinds.map((kind) => crystal(kind, light));
 }
 
-/** Blue in the light look: a white one would rub out the digit that it passes on a white pane. */
+/**
+ * The blurred flake. It is blue in light mode, because a white one would hide the digits that it passes on a white
+ * pane.
+ */
 export function softFlake(light: boolean): Picture {
   const snow = light ? '162, 200, 240' : WHITE;
   return picture(40, 40, (pen) =>

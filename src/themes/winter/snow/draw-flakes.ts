@@ -1,4 +1,4 @@
-/** The near flakes on the page, and the drop into which one melts. */
+/** Draws the large flakes, and the drop that is left when one melts. */
 import { clamp } from '../../../foundation/helpers';
 import { disc, line, placed, rgba, stamp, stopped, WHITE, type Pen, type Picture } from '../../stage/brush';
 import { MELT, type Flake } from './flakes';

@@ -1,4 +1,4 @@
-/** The far snow: a field of dots behind the panes, which a blizzard draws out into streaks. */
+/** The distant snow: dots behind the page's panes, which become streaks in a blizzard. */
 import { keep, stormy } from '../../sky/air';
 import { dot, rgba, WHITE, type Pen } from '../../stage/brush';
 import { between, TURN } from '../../stage/chance';
@@ -10,7 +10,7 @@ export interface Dot {
   y: number;
   radius: number;
   speed: number;
-  /** The share of the wind that carries it. */
+  /** The share of the wind's speed with which the dot moves sideways. */
   carried: number;
   sway: number;
   swayRate: number;
@@ -49,7 +49,8 @@ export function stepDots(dots: Dot[], air: WinterAir, dt: number): void {
     one.y += one.speed * haste(air) * dt;
     one.x += (wind * one.carried + 8 * Math.sin(one.sway)) * dt;
     if (one.y <= height + 10 && one.x >= -40 && one.x <= width + 40) return true;
-    // In a gale the snow from above never reaches the windward corner.
+    // In a strong wind, snow that begins at the top never reaches the corner from which the wind blows, so half of it
+    // begins at the side.
     const sideways = Math.abs(wind) > 150 && random() < 0.5;
     Object.assign(one, sideways ? { x: wind > 0 ? -10 : width + 10, y: random() * height } : start(air));
     return at < wanted;
@@ -59,7 +60,7 @@ export function stepDots(dots: Dot[], air: WinterAir, dt: number): void {
 const everySecond = (dots: readonly Dot[], first: number): Dot[] => dots.filter((_, at) => at % 2 === first);
 const tone = ({ light, fall }: Colours, alpha: number): string => rgba(light ? WHITE : fall, alpha);
 
-/** The way that each dot has come in the last `seconds`. */
+/** Draws the path of each dot during the last `seconds`. */
 function streaks(pen: Pen, dots: Dot[], air: WinterAir, seconds: number, width: number, colour: string): void {
   pen.beginPath();
   for (const { x, y, speed, carried } of dots) {
@@ -72,7 +73,7 @@ function streaks(pen: Pen, dots: Dot[], air: WinterAir, seconds: number, width: 
   pen.stroke();
 }
 
-/** Faint and bright ones in turn, each kind in one path. */
+/** Draws every second dot faint and the others bright, with one path for each of the two. */
 export function drawDots(pen: Pen, dots: readonly Dot[], air: WinterAir, colours: Colours): void {
   for (const bright of [0, 1]) {
     const half = everySecond(dots, bright);
@@ -88,7 +89,10 @@ export function drawDots(pen: Pen, dots: readonly Dot[], air: WinterAir, colours
   }
 }
 
-/** The blizzard over the panes. White lines would cut through the dark digits of the light look. */
+/**
+ * Draws the blizzard in front of the panes. In light mode its lines aren't white, because those would cut through the
+ * dark digits.
+ */
 export function drawStreaks(pen: Pen, dots: readonly Dot[], air: WinterAir, { light, fall }: Colours): void {
   const { storm } = air.cur;
   const colour = light ? rgba('140, 182, 226', 0.5 * storm) : rgba(fall, 0.38 * storm);

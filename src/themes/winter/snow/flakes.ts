@@ -1,4 +1,7 @@
-/** The near snow: flakes drift over the panes, lie a while on the tab bar and fade, or melt under a finger. */
+/**
+ * The large snowflakes: they drift over the page, lie for a while on the tab bar and fade, or melt when they are
+ * touched.
+ */
 import type { Mood } from '../../mood/moods';
 import { keep, stormy, toward, type Air } from '../../sky/air';
 import { between, TURN, type Range } from '../../stage/chance';
@@ -9,7 +12,7 @@ export type WinterAir = Air<WinterLevels>;
 
 export interface Flake {
   state: 'falling' | 'lying' | 'melting';
-  /** Which crystal it is, as a share of their list; null for a soft round flake. */
+  /** Which crystal the flake shows, as a share of the list of crystals; null for a blurred round flake. */
   crystal: number | null;
   size: number;
   x: number;
@@ -21,22 +24,22 @@ export interface Flake {
   sway: number;
   swayRate: number;
   swayReach: number;
-  /** How flat a crystal gets as it turns over. */
+  /** How flat the crystal looks as it turns over. */
   tilt: number;
-  /** The seconds left before it fades, and those that it got on landing. */
+  /** The seconds until a lying flake fades, and how many it had when it landed. */
   rest: number;
   rest0: number;
   alpha: number;
-  /** The seconds since it began to melt, and how far its drop has run. */
+  /** The seconds since the flake began to melt, and how far its drop has run. */
   melt: number;
   run: number;
 }
 
-/** In seconds: the flake has become a drop, the drop begins to fade, it is gone. */
+/** In seconds after a touch: the flake has become a drop, the drop begins to fade, the drop is gone. */
 export const MELT = { drop: 0.55, fades: 1.05, gone: 1.45 };
 const REACH = 28;
 
-/** The seconds between two snowfalls. */
+/** The seconds between two groups of flakes, for each mood. */
 const GAPS: Record<Mood | 'splash' | 'quiet', Range> = {
   gold: [1.2, 2.4],
   sun: [2.2, 4.5],
@@ -75,7 +78,10 @@ function newFlake(air: WinterAir, atOnce: boolean): Flake {
   };
 }
 
-/** Flakes that are asked for `atOnce` begin in sight. Over the splash it snows whatever the switch says. */
+/**
+ * Adds flakes. With `atOnce` they begin inside the window. Over the splash screen it snows even if snow is switched
+ * off.
+ */
 export function addFlakes(flakes: Flake[], air: WinterAir, count: number, atOnce = false): void {
   if (!air.fallOn && !air.splash) return;
   const limit = Math.max(6, Math.round((10 + 48 * air.cur.snow) * air.pw * (air.splash ? 1.3 : 1)));
@@ -83,7 +89,7 @@ export function addFlakes(flakes: Flake[], air: WinterAir, count: number, atOnce
   while (flakes.length < most) flakes.push(newFlake(air, atOnce));
 }
 
-/** Lets flakes fall when their moment has come (0: none is set yet), and answers the next one. */
+/** Adds flakes if the moment `due` has come, and returns the next such moment. 0 means that none is set. */
 export function snowfall(flakes: Flake[], air: WinterAir, due: number, now: number): number {
   if (now < due) return due;
   if (due) addFlakes(flakes, air, air.splash ? 3 : stormy(air) ? 6 : air.cur.snow > 0.5 ? 3 : 2);
@@ -101,7 +107,7 @@ function fall(flake: Flake, air: WinterAir, dt: number): boolean {
   flake.x += flake.vx * dt;
   flake.y += flake.vy * dt;
   flake.rot += (flake.spin + 0.4 * Math.sin(flake.sway)) * dt;
-  // One that has just been blown up is still near the ground.
+  // The flake must be going down: one that was just blown up is still near the ground.
   const down = flake.vy > 0 && flake.y >= ground - 0.2 * flake.size && overGround(air, flake.x);
   if (down && !air.splash && cur.storm < 0.5) {
     const rest = between(random, 3, 7);
@@ -127,7 +133,7 @@ function melt(flake: Flake, dt: number): boolean {
   return flake.melt <= MELT.gone;
 }
 
-/** Answers how many have landed. */
+/** Moves all flakes and returns how many have landed. */
 export function stepFlakes(flakes: Flake[], air: WinterAir, dt: number): number {
   const falling = flakes.filter(({ state }) => state === 'falling');
   keep(flakes, (flake) => {
@@ -137,7 +143,7 @@ export function stepFlakes(flakes: Flake[], air: WinterAir, dt: number): number 
   return falling.filter(({ state }) => state === 'lying').length;
 }
 
-/** Melts the nearest flake within reach of a finger, and answers it. */
+/** Melts the flake that is nearest to a touch, if one is near enough, and returns it. */
 export function meltNearest(flakes: readonly Flake[], x: number, y: number): Flake | null {
   const distance = (flake: Flake): number => Math.hypot(flake.x - x, flake.y - y);
   const [nearest] = flakes
@@ -146,6 +152,6 @@ export function meltNearest(flakes: readonly Flake[], x: number, y: number): Fla
   return nearest ? Object.assign(nearest, { state: 'melting', vy: 0, alpha: 1 }) : null;
 }
 
-/** Falling, melting, settling or fading. */
+/** Whether the flake needs new frames: it falls, melts, has just landed or fades. */
 export const flakeMoving = ({ state, rest, rest0 }: Flake): boolean =>
   state !== 'lying' || rest < 0 || rest0 - rest < 1;

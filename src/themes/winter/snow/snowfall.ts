@@ -1,4 +1,7 @@
-/** All the snow of a window together: near flakes, the far field, steam and sparks, and the gusts that drive them. */
+/**
+ * All the snow in the window: large flakes, distant snow, the steam and sparks of melting flakes, and the gusts of
+ * wind.
+ */
 import { stormy } from '../../sky/air';
 import { between } from '../../stage/chance';
 import { blow, envelope, type Gusts } from '../../sky/gusts';
@@ -11,9 +14,9 @@ export interface Snow extends Particles {
   flakes: Flake[];
   dots: Dot[];
   gusts: Gusts;
-  /** How white the gust that blows turns the window. */
+  /** How white the current gust makes the window, from 0 to 1. */
   white: number;
-  /** The moment of the next flakes; 0 when none is set. */
+  /** The moment at which the next flakes fall; 0 when none is set. */
   nextFall: number;
   stats: { landed: number; whiteouts: number };
 }

@@ -1,4 +1,4 @@
-/** What lives for a second: the steam and ice of a melting flake, stardust, a gift that bursts. */
+/** Particles that live for about a second: the steam of a melting flake, stardust, the sparks of a gift. */
 import { keep } from '../../sky/air';
 import { disc, placed, type Pen } from '../../stage/brush';
 import { between, oneOf, TURN, type Random } from '../../stage/chance';
@@ -17,7 +17,7 @@ export interface Speck {
 export interface Spark extends Speck {
   colour: string;
   gravity: number;
-  /** A turning cross instead of a disc. */
+  /** Whether the spark is drawn as a turning cross instead of a disc. */
   star: boolean;
 }
 
@@ -56,7 +56,7 @@ export function burst(sparks: Spark[], random: Random, x: number, y: number, col
   }
 }
 
-/** Answers whether it is still there. */
+/** Moves a particle. Returns whether it still exists. */
 export function drift(speck: Omit<Speck, 'radius'>, gravity: number, dt: number): boolean {
   speck.vy += gravity * dt;
   speck.x += speck.vx * dt;
