@@ -81,7 +81,7 @@ function contrast(ink: Color, ground: Color): number {
   return (high + 0.05) / (low + 0.05);
 }
 
-/** The lightest colour that a backdrop may have in dark mode, and the darkest in light mode: behind panes, and behind text without a pane. */
+/** The lightest backdrop that dark mode allows and the darkest of light mode: behind panes, and behind text alone. */
 const BEHIND_PANES: Record<'dark' | 'light', Color> = { dark: [112, 130, 150, 1], light: [120, 126, 128, 1] };
 const OPEN_SKY: Record<'dark' | 'light', Color> = { dark: [96, 112, 132, 1], light: [196, 194, 184, 1] };
 
