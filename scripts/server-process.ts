@@ -63,20 +63,20 @@ export async function serverProcess(dataDir: string, own: Partial<Settings> = {}
   const how = [dataDir, JSON.stringify(own), under.farMarket ? 'far' : ''];
   const child = fork(SELF, how, { execArgv: ['--import', 'tsx', ...heap] });
   const gone = once(child, 'exit');
-  async function heard<T>(): Promise<T> {
+  async function receiveMessage<T>(): Promise<T> {
     const died = gone.then(() => Promise.reject(new Error('The server has stopped')));
     return (await Promise.race([once(child, 'message'), died]))[0] as T;
   }
   return {
-    address: await heard<string>(),
+    address: await receiveMessage<string>(),
     load(): Promise<Load> {
       child.send('load');
-      return heard<Load>();
+      return receiveMessage<Load>();
     },
     /** All paths of the server. */
     routes(): Promise<Route[]> {
       child.send('routes');
-      return heard<Route[]>();
+      return receiveMessage<Route[]>();
     },
     /** Kills the process with SIGKILL, so that the server can't finish anything. */
     async kill(): Promise<void> {

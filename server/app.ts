@@ -81,39 +81,39 @@ function liveTrades(db: Database): FastifyPluginAsync {
  * Opens the database and checks its file. A backup that was restored beside another database's journal is damaged, and
  * each write would damage it more.
  */
-function openSound(file: string, letGo: () => void): Database {
-  const damaged = (fault = ''): StartupError =>
+function openSound(file: string, releaseLock: () => void): Database {
+  const createDamagedError = (fault = ''): StartupError =>
     new StartupError(`${file} is damaged${fault}. docs/server.md tells how to put a backup back`);
   let db: Database | undefined;
   try {
     db = openDatabase(file);
     const fault = db.pragma('quick_check(1)', { simple: true });
     if (fault === 'ok') return db;
-    throw damaged(`: ${String(fault)}`);
+    throw createDamagedError(`: ${String(fault)}`);
   } catch (error) {
     db?.close();
-    letGo();
+    releaseLock();
     const { code = '' } = error as { code?: string };
-    throw ['SQLITE_CORRUPT', 'SQLITE_NOTADB'].includes(code) ? damaged() : error;
+    throw ['SQLITE_CORRUPT', 'SQLITE_NOTADB'].includes(code) ? createDamagedError() : error;
   }
 }
 
 /** Creates the whole server without starting to listen. */
 export async function createServer(
   settings: Settings,
-  market: FetchSource = settings.simulated ? createSimulatedMarket() : fetchListedHost,
+  fetchMarketSource: FetchSource = settings.simulated ? createSimulatedMarket() : fetchListedHost,
 ): Promise<FastifyInstance> {
   const file = getDatabasePath(settings);
-  const letGo = lockDatabase(file);
-  const db = openSound(file, letGo);
-  const end = (): void => {
+  const releaseLock = lockDatabase(file);
+  const db = openSound(file, releaseLock);
+  const closeDatabase = (): void => {
     db.close();
-    letGo();
+    releaseLock();
   };
   try {
-    return await serverOver(db, end, settings, market);
+    return await serverOver(db, closeDatabase, settings, fetchMarketSource);
   } catch (error) {
-    end();
+    closeDatabase();
     throw error;
   }
 }
@@ -121,9 +121,9 @@ export async function createServer(
 /** Builds the server on an open database. `closeDatabase` is called when the server closes. */
 async function serverOver(
   db: Database,
-  end: () => void,
+  closeDatabase: () => void,
   settings: Settings,
-  market: FetchSource,
+  fetchMarketSource: FetchSource,
 ): Promise<FastifyInstance> {
   const isProxy = createTrustedProxyCheck(settings.trustProxy);
   const connections = new ConnectionMemoryLimiter((request) => addressOf(request, isProxy), isProxy);
@@ -131,8 +131,8 @@ async function serverOver(
     bodyLimit: LARGE_BODY_BYTES,
     trustProxy: settings.trustProxy ? isProxy : false,
     clientErrorHandler: refuseMalformedRequest,
-    serverFactory(answer) {
-      const http = connections.serve(limitRequestFields(answer));
+    serverFactory(listener) {
+      const http = connections.serve(limitRequestFields(listener));
       http.maxHeadersCount = MAX_REQUEST_FIELDS + 1;
       http.requestTimeout = 0;
       http.keepAliveTimeout = KEPT_ALIVE_MS;
@@ -140,18 +140,21 @@ async function serverOver(
     },
   });
   // All requests to a data source share one throttle, because the source sees a single address.
-  const unhurried = settings.unlimited ? undefined : new SourceThrottle();
-  const source = withCircuitBreaker(connections.trackFetches(market), { unhurried });
-  const exchanges = settings.simulated
+  const throttle = settings.unlimited ? undefined : new SourceThrottle();
+  const source = withCircuitBreaker(connections.trackFetches(fetchMarketSource), { unhurried: throttle });
+  const publicSources = settings.simulated
     ? simulatedLiquidationFeeds
     : {
-        source: withCircuitBreaker(connections.trackFetches(fetchTrustedAddress), { patienceMs: MINUTE, unhurried }),
+        source: withCircuitBreaker(connections.trackFetches(fetchTrustedAddress), {
+          patienceMs: MINUTE,
+          unhurried: throttle,
+        }),
         connect: connectPublicSocket,
       };
   // Hooks run in reverse order on closing, so the database closes after everything that still writes to it.
-  server.addHook('onClose', async () => end());
-  const office = createAccountServices(db, settings);
-  if (settings.simulated) addSampleContent(office);
+  server.addHook('onClose', async () => closeDatabase());
+  const services = createAccountServices(db, settings);
+  if (settings.simulated) addSampleContent(services);
   queueRequestsFairly(server);
   warnOfUntrustedProxy(server);
   allowCrossOrigin(server, PREFIX);
@@ -167,33 +170,35 @@ async function serverOver(
 
   await server.register(
     async (api) => {
-      const service = conditions(settings.dataDir, office.people);
-      api.addHook('onRequest', service.guard);
-      limitWrites(api, office);
-      limitDailyStorage(api, office);
-      limitLargeBodies(api, office);
-      await api.register(service.routes);
+      const featureAccess = conditions(settings.dataDir, services.people);
+      api.addHook('onRequest', featureAccess.guard);
+      limitWrites(api, services);
+      limitDailyStorage(api, services);
+      limitLargeBodies(api, services);
+      await api.register(featureAccess.routes);
 
-      const averages = createMarketData(source, settings);
-      api.addHook('onReady', async () => void averages.loadFeatures());
-      const played = settings.simulated ? PLAYED : {};
-      await api.register(health(averages, { ...getAccountFeatures(office), ...COMMUNITY_FEATURES, ...played }));
-      await api.register(accountRoutes(office));
-      await api.register(apiLinks(office));
+      const marketData = createMarketData(source, settings);
+      api.addHook('onReady', async () => void marketData.loadFeatures());
+      const simulatedPaths = settings.simulated ? PLAYED : {};
+      await api.register(
+        health(marketData, { ...getAccountFeatures(services), ...COMMUNITY_FEATURES, ...simulatedPaths }),
+      );
+      await api.register(accountRoutes(services));
+      await api.register(apiLinks(services));
       if (settings.simulated) await api.register(simulatedAccountRoutes()).register(simulatedNodeRoutes);
-      await api.register(alerts(office, source));
-      const tickets = new SupportTickets(office);
-      await api.register(support(office, tickets));
-      await api.register(community(office, tickets));
-      await api.register(library(office));
-      await api.register(media(new MediaStore(office)));
+      await api.register(alerts(services, source));
+      const tickets = new SupportTickets(services);
+      await api.register(support(services, tickets));
+      await api.register(community(services, tickets));
+      await api.register(library(services));
+      await api.register(media(new MediaStore(services)));
       await api.register(async (shared) => {
         await limitRequestRate(shared, settings);
         await shared.register(relayRoutes(source, settings));
-        await shared.register(averages.routes);
-        await shared.register(marketDocumentRoutes(db, exchanges.source));
-        await shared.register(bankRateRoutes(db, exchanges.source));
-        await shared.register(liquidations(new LiquidationRecorder(new LiquidationStore(db), exchanges)));
+        await shared.register(marketData.routes);
+        await shared.register(marketDocumentRoutes(db, publicSources.source));
+        await shared.register(bankRateRoutes(db, publicSources.source));
+        await shared.register(liquidations(new LiquidationRecorder(new LiquidationStore(db), publicSources)));
         await shared.register(settings.simulated ? bigTradeRoutes(simulatedBigTrades) : liveTrades(db));
       });
     },

@@ -37,19 +37,19 @@ export class AsyncCache<T, Key = string> {
     private readonly worth: Worth<T, Key> = {},
   ) {}
 
-  get(key: Key, make: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
+  get(key: Key, load: () => Promise<T>, maxAge = this.keepMs): Promise<T> {
     const found = this.held.get(key);
     if (found && isFresh(found, maxAge)) {
       if (!found.work) return found.value;
       found.work.join();
       return found.value.then(waitForTurn, (error: unknown) => {
         // The load was cancelled just before this request joined it.
-        if (error instanceof AbandonedError && currentWork().hasWaiters) return this.get(key, make, maxAge);
+        if (error instanceof AbandonedError && currentWork().hasWaiters) return this.get(key, load, maxAge);
         throw error;
       });
     }
     const work = new SharedWork();
-    const entry: Held<T> = { value: runInWorkContext(work, make), work, weight: 1 };
+    const entry: Held<T> = { value: runInWorkContext(work, load), work, weight: 1 };
     this.forget(key);
     this.held.set(key, entry);
     this.weight += entry.weight;
@@ -76,14 +76,14 @@ export class AsyncCache<T, Key = string> {
    * it. `key` is a function, because the key may have changed after the wait.
    */
   async getWithLimiter(
-    turns: ConcurrencyLimiter,
+    limiter: ConcurrencyLimiter,
     key: () => Key,
-    make: () => Promise<T>,
+    load: () => Promise<T>,
     maxAge = this.keepMs,
   ): Promise<T> {
     const found = this.held.get(key());
     if (found?.at !== undefined && isFresh(found, maxAge)) return found.value;
-    return turns.take(() => this.get(key(), make, maxAge)).then(waitForTurn);
+    return limiter.take(() => this.get(key(), load, maxAge)).then(waitForTurn);
   }
 
   private forget(key: Key): void {

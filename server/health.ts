@@ -5,13 +5,17 @@ import type { MarketFeatureLookup } from './market';
  * Adds the path that devices request about once a minute, to see whether the server is reachable and which features it
  * has.
  */
-export function health(market: MarketFeatureLookup, features: object): FastifyPluginAsync {
+export function health(market: MarketFeatureLookup, otherFeatures: object): FastifyPluginAsync {
   return async (api) => {
     api.get('/health', async () => {
-      const able = await market.loadFeatures();
+      const marketFeatures = await market.loadFeatures();
       // `mailOn` is true even without a mail server, because e-mails are then stored in a folder. Alerts are checked
       // with the exchange that provides the candles.
-      return { ok: true, mailOn: true, features: { ...able, alerts: able.candles, ...features } };
+      return {
+        ok: true,
+        mailOn: true,
+        features: { ...marketFeatures, alerts: marketFeatures.candles, ...otherFeatures },
+      };
     });
   };
 }

@@ -29,9 +29,9 @@ function faultOf(error: unknown, { port }: Settings): unknown {
 
 /** Adds the time to every later line of the console. */
 function stampLines(): void {
-  for (const way of ['log', 'warn', 'error'] as const) {
-    const write = console[way].bind(console);
-    console[way] = (...parts: unknown[]) => write(new Date().toISOString().slice(0, 19).replace('T', ' '), ...parts);
+  for (const method of ['log', 'warn', 'error'] as const) {
+    const write = console[method].bind(console);
+    console[method] = (...parts: unknown[]) => write(new Date().toISOString().slice(0, 19).replace('T', ' '), ...parts);
   }
 }
 

@@ -96,32 +96,32 @@ export function relayRoutes(
   { patienceMs = PATIENCE_MS } = {},
 ): FastifyPluginAsyncTypebox {
   return async (api) => {
-    const worth = {
+    const cacheOptions = {
       good: ({ status }: SourceResponse) => status === 200,
       weight: ({ body }: SourceResponse) => body.length,
     };
-    const recent = new AsyncCache(STORE_MS, STORE_BYTES, worth);
-    const candles = new AsyncCache(CANDLES_MS, CANDLES_BYTES, worth);
-    const serves = simulated ? isSimulated : isListedUrl;
-    const turns = new Map<string, ConcurrencyLimiter>();
-    const shares = new ClientQuotas(({ host }) => (unlimited ? Infinity : GATHERED.has(host) ? PART : 1), OF_ONE);
-    const prices = new SharePriceCache(source);
-    const ask = async (outgoing: SourceRequest): Promise<SourceResponse> => {
+    const responses = new AsyncCache(STORE_MS, STORE_BYTES, cacheOptions);
+    const candles = new AsyncCache(CANDLES_MS, CANDLES_BYTES, cacheOptions);
+    const isAllowed = simulated ? isSimulated : isListedUrl;
+    const limiters = new Map<string, ConcurrencyLimiter>();
+    const quotas = new ClientQuotas(({ host }) => (unlimited ? Infinity : GATHERED.has(host) ? PART : 1), OF_ONE);
+    const sharePrices = new SharePriceCache(source);
+    const fetchFromSource = async (outgoing: SourceRequest): Promise<SourceResponse> => {
       const target = new URL(outgoing.url);
-      shares.refuse(target);
-      const line = turns.get(target.host) ?? new ConcurrencyLimiter(OF_ONE_HOST);
-      turns.set(target.host, line);
-      const since = Date.now();
-      let isAsked = false;
-      const answer = line.take(async () => {
-        isAsked = true;
+      quotas.refuse(target);
+      const limiter = limiters.get(target.host) ?? new ConcurrencyLimiter(OF_ONE_HOST);
+      limiters.set(target.host, limiter);
+      const queuedAt = Date.now();
+      let hasStarted = false;
+      const answer = limiter.take(async () => {
+        hasStarted = true;
         // The client may have used up its quota with other requests while this one was waiting.
-        shares.refuse(target);
-        shares.count(target);
-        return source({ ...outgoing, waitMs: IN_LINE_MS - (Date.now() - since) });
+        quotas.refuse(target);
+        quotas.count(target);
+        return source({ ...outgoing, waitMs: IN_LINE_MS - (Date.now() - queuedAt) });
       });
       await waitAtMost(IN_LINE_MS, answer);
-      if (!isAsked) throw sourceBusyError();
+      if (!hasStarted) throw sourceBusyError();
       return answer;
     };
     api.removeAllContentTypeParsers();
@@ -136,22 +136,22 @@ export function relayRoutes(
       handler: async (request, reply) => {
         const { u: url, fresh } = request.query;
         const headers = headersFor(request);
-        if (!url || !serves(url)) {
+        if (!url || !isAllowed(url)) {
           return reply.code(400).send(errorBody('bad_address', 'The relay does not serve this address'));
         }
         if (!headers) return reply.code(400).send(errorBody('bad_request', 'X-Relay-Headers is not a JSON record'));
 
-        const question = String(request.body ?? '');
-        const asking =
+        const requestBody = String(request.body ?? '');
+        const pendingAnswer =
           request.method === 'POST'
-            ? (prices.answer(url, question, clientAddressOf(request.ip)) ??
-              ask({ method: 'POST', url, headers, body: question }))
-            : (areCandles(url) ? candles : recent).get(
+            ? (sharePrices.answer(url, requestBody, clientAddressOf(request.ip)) ??
+              fetchFromSource({ method: 'POST', url, headers, body: requestBody }))
+            : (areCandles(url) ? candles : responses).get(
                 JSON.stringify([url, headers]),
-                () => ask({ method: 'GET', url, headers }),
+                () => fetchFromSource({ method: 'GET', url, headers }),
                 fresh ? 0 : undefined,
               );
-        const answer = await withTimeout(asking, patienceMs).catch((error: unknown) => {
+        const answer = await withTimeout(pendingAnswer, patienceMs).catch((error: unknown) => {
           if (error instanceof HttpError) throw error;
           return null;
         });

@@ -61,10 +61,10 @@ export class ServerKey {
     return Buffer.concat([iv, cipher.update(secret), cipher.final(), cipher.getAuthTag()]);
   }
 
-  open(owner: string, sealed: Buffer): string {
-    const cipher = createDecipheriv('aes-256-gcm', this.sealing, sealed.subarray(0, IV));
-    cipher.setAAD(Buffer.from(owner)).setAuthTag(sealed.subarray(-TAG));
-    return Buffer.concat([cipher.update(sealed.subarray(IV, -TAG)), cipher.final()]).toString();
+  open(owner: string, encrypted: Buffer): string {
+    const cipher = createDecipheriv('aes-256-gcm', this.sealing, encrypted.subarray(0, IV));
+    cipher.setAAD(Buffer.from(owner)).setAuthTag(encrypted.subarray(-TAG));
+    return Buffer.concat([cipher.update(encrypted.subarray(IV, -TAG)), cipher.final()]).toString();
   }
 }
 
@@ -72,16 +72,17 @@ export class ServerKey {
  * Loads the key from the settings or from a file, which is created at the first start. Fails when the database was
  * created with another key.
  */
-export function loadServerKey(db: Database, dataDir: string, given?: string): ServerKey {
+export function loadServerKey(db: Database, dataDir: string, configuredSecret?: string): ServerKey {
   const file = join(dataDir, 'secret.key');
-  const known = db.prepare<[], string>('SELECT mark FROM server_key').pluck().get();
-  if (!given && !known && !existsSync(file)) {
+  const storedMark = db.prepare<[], string>('SELECT mark FROM server_key').pluck().get();
+  if (!configuredSecret && !storedMark && !existsSync(file)) {
     writeFileSync(`${file}.new`, createRandomToken(), { mode: 0o600, flush: true });
     renameSync(`${file}.new`, file);
   }
-  const key = new ServerKey(given || (existsSync(file) ? readFileSync(file, 'utf8').trim() : ''));
+  const key = new ServerKey(configuredSecret || (existsSync(file) ? readFileSync(file, 'utf8').trim() : ''));
   const mark = key.sign('mark');
-  if (!known) db.prepare('INSERT INTO server_key (mark) VALUES (?)').run(mark);
-  else if (known !== mark) throw new StartupError(`${db.name} belongs to another key: put back ${file} or SECRET_KEY`);
+  if (!storedMark) db.prepare('INSERT INTO server_key (mark) VALUES (?)').run(mark);
+  else if (storedMark !== mark)
+    throw new StartupError(`${db.name} belongs to another key: put back ${file} or SECRET_KEY`);
   return key;
 }

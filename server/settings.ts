@@ -105,7 +105,7 @@ function isProxy(one: string): boolean {
 
 function proxiesOf(env: Env): string | undefined {
   const given = env['TRUST_PROXY'] || undefined;
-  const wrong = given?.split(',').find((one) => !isProxy(one.trim()));
+  const wrong = given?.split(',').find((address) => !isProxy(address.trim()));
   if (wrong === undefined) return given;
   throw new Error(`TRUST_PROXY is the address of your proxy, as 127.0.0.1, not "${wrong.trim()}"`);
 }

@@ -31,10 +31,10 @@ const [first = 1, last = first] = values.seeds.split('-').map(Number);
 /** Runs one scenario. Returns whether all figures of the app were right. */
 async function live(seed: number): Promise<boolean> {
   const began = performance.now();
-  const life = madeLife(seed, Number(values.days));
-  const whole = await play(life);
+  const scenario = madeLife(seed, Number(values.days));
+  const whole = await play(scenario);
   const took = `${whole.visits} visits in ${((performance.now() - began) / 1000).toFixed(1)} s`;
-  const { difference, story } = whole.difference ? await shrunk(life, whole, Number(values.shrink)) : whole;
+  const { difference, story } = whole.difference ? await shrunk(scenario, whole, Number(values.shrink)) : whole;
   const { day, figure, app, truth } = difference ?? {};
   const found = difference
     ? `${day}, ${figure}: the app says ${String(app)}, the truth is ${String(truth)}`
@@ -51,8 +51,8 @@ async function onCores(seeds: number[]): Promise<boolean> {
   let well = true;
   const core = (): Promise<unknown> => {
     const process = fork(fileURLToPath(import.meta.url), globalThis.process.argv.slice(2));
-    process.on('message', (told: boolean) => {
-      well &&= told;
+    process.on('message', (hasSucceeded: boolean) => {
+      well &&= hasSucceeded;
       const seed = seeds.shift();
       if (seed === undefined) process.disconnect();
       else process.send(seed);

@@ -20,29 +20,29 @@ const HAIR = ['#241a16', '#3d2a1c', '#15151a', '#7a5a34', '#9a9a9a'];
 const clubAt = (x: number): string[] => (x > 22.5 && x < 37.5 ? AWAY : HOME);
 
 /** The colour of a fan's shirt. Fans of one colour sit in groups, which looks more natural than an even mixture. */
-function shirtAt([x, y]: Place, luck: Chance): string {
+function shirtAt([x, y]: Place, random: Chance): string {
   const fervour = noise((x + 200) / 7, y / 2.5);
-  if (luck() < 0.3 + 0.55 * fervour) return luck.pick(clubAt(x));
-  return luck.pick(luck() < 0.3 ? WHITES : COATS);
+  if (random() < 0.3 + 0.55 * fervour) return random.pick(clubAt(x));
+  return random.pick(random() < 0.3 ? WHITES : COATS);
 }
 
-export function paintSpectator(pen: Pen, seat: Place, cheer: number, lit: Lit, luck: Chance): void {
-  const [shirt, skin] = [shirtAt(seat, luck), lit(luck.pick(SKINS))];
-  const cheers = luck() < cheer * 2 * noise((seat[0] + 300) / 5, seat[1] / 2);
-  const head = -1.05 - (cheers ? 0.2 : 0) + luck.between(-0.07, 0.09);
-  const sway = luck.between(-0.04, 0.04);
+export function paintSpectator(pen: Pen, seat: Place, cheer: number, lit: Lit, random: Chance): void {
+  const [shirt, skin] = [shirtAt(seat, random), lit(random.pick(SKINS))];
+  const cheers = random() < cheer * 2 * noise((seat[0] + 300) / 5, seat[1] / 2);
+  const head = -1.05 - (cheers ? 0.2 : 0) + random.between(-0.07, 0.09);
+  const sway = random.between(-0.04, 0.04);
   at(pen, camera.see(seat), camera.scaleAt(seat), () => {
     fill(pen, box(-0.23, head + 0.13, 0.46, -head - 0.13, 0.13), lit(mix(shirt, '#0a1020', 0.42)));
     fill(pen, box(-0.23, head + 0.13, 0.42, 0.3, 0.12), lit(shirt));
     if (cheers) {
       stroke(pen, `M-.19 ${head + 0.22}l-.11-.3M.19 ${head + 0.22}l.11-.3`, 0.11, lit(shirt));
       stroke(pen, `M-.3 ${head - 0.1}l0-.2M.3 ${head - 0.1}l0-.2`, 0.08, skin);
-      if (luck() < 0.45) {
-        fill(pen, box(-0.46, head - 0.46, 0.92, 0.17), lit(luck.pick(clubAt(seat[0]))));
+      if (random() < 0.45) {
+        fill(pen, box(-0.46, head - 0.46, 0.92, 0.17), lit(random.pick(clubAt(seat[0]))));
         fill(pen, box(-0.27, head - 0.46, 0.16, 0.17) + box(0.11, head - 0.46, 0.16, 0.17), lit('#eef3fa'));
       }
     }
-    fill(pen, circle(sway, head - 0.02, 0.118), lit(luck.pick(HAIR)));
+    fill(pen, circle(sway, head - 0.02, 0.118), lit(random.pick(HAIR)));
     fill(pen, circle(sway, head + 0.03, 0.098), skin);
   });
 }
@@ -55,15 +55,15 @@ export function paintEmptySeat(pen: Pen, seat: Place, lit: Lit): void {
 }
 
 /** A chequered flag on a pole, waving. */
-export function paintFlag(pen: Pen, seat: Place, lit: Lit, luck: Chance): void {
+export function paintFlag(pen: Pen, seat: Place, lit: Lit, random: Chance): void {
   const [club = '#4fa3ff'] = clubAt(seat[0]);
   const second = clubAt(seat[0]) === HOME ? '#f2f6fc' : '#1a1a22';
-  const [phase, lean] = [luck() * 6, luck.between(-0.1, 0.4)];
+  const [phase, lean] = [random() * 6, random.between(-0.1, 0.4)];
   const cloth = (along: number, down: number): Point => [
     lean * (2 - down) + along * 2.3,
     -3.7 + down * 1.45 + along * 0.3 + Math.sin(along * 6.5 + phase) * 0.22 * Math.sqrt(along),
   ];
-  at(pen, camera.see(seat), camera.scaleAt(seat) * luck.between(0.8, 1.15), () => {
+  at(pen, camera.see(seat), camera.scaleAt(seat) * random.between(0.8, 1.15), () => {
     stroke(pen, `M0-1L${cloth(0, 0)}`, 0.05, lit('#dfe6f0'));
     times(12, (fold) =>
       times(3, (band) => {

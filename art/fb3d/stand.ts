@@ -33,7 +33,7 @@ function paintExit(pen: Pen, tier: Tier, x: number, match: Match): void {
   fill(pen, wall(x - 1.15, x + 1.15, floor, floor + 2.1, z), downward(pen, lintel, sill, passage));
 }
 
-function paintRow(pen: Pen, tier: Tier, row: number, match: Match, luck: Chance): void {
+function paintRow(pen: Pen, tier: Tier, row: number, match: Match, random: Chance): void {
   const [, y, z] = seatAt(tier, row, 0);
   for (const x of across(3)) fill(pen, wall(x, x + 3.1, y - 0.6, y + 0.6, z), lightAt(x, y, match)('#222b40'));
   for (const x of AISLES) {
@@ -47,30 +47,31 @@ function paintRow(pen: Pen, tier: Tier, row: number, match: Match, luck: Chance)
     const lit = lightAt(x, y, match);
     const byExit = row >= EXIT_ROW - 2 && row < EXIT_ROW + 3;
     if (toAisle(x) < (byExit ? 1.5 : 0.8)) {
-      if (emptying && !byExit && toAisle(x) < 0.5 && luck() < 0.4) paintSpectator(pen, [x, y + 0.4, z], 0, lit, luck);
+      if (emptying && !byExit && toAisle(x) < 0.5 && random() < 0.4)
+        paintSpectator(pen, [x, y + 0.4, z], 0, lit, random);
       continue;
     }
     paintEmptySeat(pen, [x, y, z], lit);
     const taken = emptying ? 0.02 + 0.5 * noise((x + 200) / 3, y / 1.4) ** 4 : 0.95;
-    if (luck() < taken) paintSpectator(pen, [x + luck.between(-0.08, 0.08), y, z], emptying ? 0 : 0.2, lit, luck);
-    if (!emptying && row < tier.rows - 5 && luck() < (tier === LOWER ? 0.004 : 0.0015))
-      paintFlag(pen, [x, y, z], lit, luck);
+    if (random() < taken) paintSpectator(pen, [x + random.between(-0.08, 0.08), y, z], emptying ? 0 : 0.2, lit, random);
+    if (!emptying && row < tier.rows - 5 && random() < (tier === LOWER ? 0.004 : 0.0015))
+      paintFlag(pen, [x, y, z], lit, random);
   }
 }
 
 /** The glazed boxes between the tiers, under a ribbon in the club's colours. */
-function paintBoxes(pen: Pen, match: Match, luck: Chance): void {
+function paintBoxes(pen: Pen, match: Match, random: Chance): void {
   const night = match !== 'day';
   const z = UPPER.front + 0.4;
   fill(pen, wall(WEST, EAST, 9.5, 13, z), night ? '#0a1020' : '#27344c');
   for (const x of across(2.5)) {
-    const lamps = luck() < (match === 'night' ? 0.85 : 0.3) && night;
+    const lamps = random() < (match === 'night' ? 0.85 : 0.3) && night;
     const glass = lamps
-      ? mix('#7a5630', '#e8b96e', luck())
-      : mix(night ? '#101a30' : '#34547c', night ? '#1a2a48' : '#6690b8', luck());
+      ? mix('#7a5630', '#e8b96e', random())
+      : mix(night ? '#101a30' : '#34547c', night ? '#1a2a48' : '#6690b8', random());
     fill(pen, wall(x + 0.1, x + 2.4, 10.6, 12.3, z), glass);
-    const guest = [x + luck.between(0.5, 2), 10.6, z] as const;
-    if (match !== 'night-empty' && luck() < 0.7)
+    const guest = [x + random.between(0.5, 2), 10.6, z] as const;
+    if (match !== 'night-empty' && random() < 0.7)
       at(pen, camera.see(guest), camera.scaleAt(guest), () =>
         fill(pen, box(-0.22, -1, 0.44, 1, 0.14) + circle(0, -1.13, 0.13), '#1a1c2c'),
       );
@@ -108,10 +109,10 @@ function paintParapet(pen: Pen, match: Match): void {
 
 export function paintStand(pen: Pen, match: Match): void {
   // In the evening the app lays the day's picture over the night's, so both must show the same fans in the same seats.
-  const luck = chance(match === 'night-empty' ? 5 : 11);
-  for (let row = UPPER.rows - 1; row >= 0; row--) paintRow(pen, UPPER, row, match, luck);
+  const random = chance(match === 'night-empty' ? 5 : 11);
+  for (let row = UPPER.rows - 1; row >= 0; row--) paintRow(pen, UPPER, row, match, random);
   paintBoxes(pen, match, chance(3));
   if (match !== 'day') paintCalm(pen);
-  for (let row = LOWER.rows - 1; row >= 0; row--) paintRow(pen, LOWER, row, match, luck);
+  for (let row = LOWER.rows - 1; row >= 0; row--) paintRow(pen, LOWER, row, match, random);
   paintParapet(pen, match);
 }

@@ -19,8 +19,8 @@ import {
   type Ground,
 } from './ground';
 
-const anyPetal = ({ luck, by }: Ground): string =>
-  luck.pick(
+const anyPetal = ({ luck: random, by }: Ground): string =>
+  random.pick(
     by(
       ['#ffb3cd', '#f58cb2', '#d76d98', '#ffd3e0', '#a9567c'],
       ['#ffc4d8', '#f9a3c2', '#ffe3ec', '#ee86ae', '#ffffff'],
@@ -28,16 +28,16 @@ const anyPetal = ({ luck, by }: Ground): string =>
   );
 
 function paintCrown(scene: Ground, [x, y]: Point, [rx, ry]: Point, flowers: number, distance = 0): void {
-  const { pen, luck, by } = scene;
+  const { pen, luck: random, by } = scene;
   times(Math.ceil(flowers), () => {
-    const [angle, out] = [luck() * 6.283, Math.sqrt(luck())];
+    const [angle, out] = [random() * 6.283, Math.sqrt(random())];
     const down = Math.sin(angle) * out;
     const colour = mix(
       anyPetal(scene),
       by('#1c1226', '#ffffff'),
       by(clamp(0.16 + distance + down * 0.26, 0, 0.8), 0.1),
     );
-    disc(pen, x + Math.cos(angle) * out * rx, y + down * ry, 1.3 + luck() * 2.3, faded(colour, 0.92));
+    disc(pen, x + Math.cos(angle) * out * rx, y + down * ry, 1.3 + random() * 2.3, faded(colour, 0.92));
   });
 }
 
@@ -64,13 +64,13 @@ function paintGreatCherry(scene: Ground): void {
   for (const [x, y, rx, ry] of CHERRY_CROWNS) paintCrown(scene, [x, y], [rx, ry], rx * ry * 0.62);
 }
 
-function paintRiver({ pen, luck, by }: Ground): void {
+function paintRiver({ pen, luck: random, by }: Ground): void {
   paintFloor(pen, by('0 #7a4d64, .1 #452f4a, .4 #231a2e, 1 #17111d', '0 #f3dfe4, .3 #e3dbe8, 1 #e6dfeb'));
   paintReflection(pen, 0.7, by(0.5, 0.42), 380);
   times(1300, () => {
-    const near = luck();
-    const ripple = faded(luck.pick(by(['#ffbed2', '#0e0814'], ['#ffffff', '#a082aa'])), by(0.1, 0.2));
-    rect(pen, luck() * WIDTH, LINE + 4 + near * near * 900, 10 + near * 90, 1 + near * 1.5, ripple);
+    const near = random();
+    const ripple = faded(random.pick(by(['#ffbed2', '#0e0814'], ['#ffffff', '#a082aa'])), by(0.1, 0.2));
+    rect(pen, random() * WIDTH, LINE + 4 + near * near * 900, 10 + near * 90, 1 + near * 1.5, ripple);
   });
 }
 
@@ -79,16 +79,16 @@ const rolling = (along: number, phase: number): number =>
 
 export function spring(night: boolean): HTMLCanvasElement {
   const scene = ground(night, 77);
-  const { pen, luck, by } = scene;
+  const { pen, luck: random, by } = scene;
   paintSky(pen, by('0 #0f0c16, .45 #231a30, .8 #513652, 1 #9a5f74', '0 #cfdcec, .5 #ecdfe9, 1 #fdeee9'));
   glow(pen, [880, LINE], [1200, 250], by('#ffb0a0', '#fff0d8'), by(0.36, 0.85), 0);
   if (night) disc(pen, 1010, 372, 17, 'rgba(255,236,224,.85)');
   paintLand(pen, 12, by('#5c3f5a', '#d5c8dc'), (x) => 496 + 26 * rolling(x * 0.0024, 0.4));
   paintLand(pen, 12, by('#3f2c46', '#c3b7cf'), (x) => 520 + 16 * rolling(x * 0.0034, 2.2));
   paintLand(pen, 12, by('#2b2034', '#b3b9b4'), (x) => 543 + 8 * rolling(x * 0.005, 4));
-  for (let x = 10; x < WIDTH; x += 46 + luck() * 70) {
+  for (let x = 10; x < WIDTH; x += 46 + random() * 70) {
     const low = x > 230 && x < 760;
-    const height = low ? 24 + luck() * 10 : 36 + luck() * 26;
+    const height = low ? 24 + random() * 10 : 36 + random() * 26;
     rect(pen, x - 1.2, LINE - height * 0.7, 2.4, height * 0.7, by('#1a111c', '#7a6068'));
     paintCrown(scene, [x, LINE - height], [height * 0.72, height * 0.5], low ? 190 : 340, 0.16);
   }
@@ -96,9 +96,9 @@ export function spring(night: boolean): HTMLCanvasElement {
   paintGreatCherry(scene);
   paintRiver(scene);
   times(420, () => {
-    const near = luck();
+    const near = random();
     const petal = faded(anyPetal(scene), by(0.5, 0.85));
-    spot(pen, [luck() * WIDTH, 120 + luck() * 1100], [1.5 + near * 2.6, 1 + near * 1.2], petal, luck() * 3);
+    spot(pen, [random() * WIDTH, 120 + random() * 1100], [1.5 + near * 2.6, 1 + near * 1.2], petal, random() * 3);
   });
   return grained(scene);
 }

@@ -32,14 +32,14 @@ interface Row {
 const trendAt = (x: number): number => (x < 740 ? -0.3 : x < 1040 ? 7.4 : x < 1500 ? -3.2 : 0.6);
 
 function paintRow({ pen, by }: Ground, { step, width, swing, alpha, level, seed }: Row): void {
-  const luck = chance(seed);
+  const random = chance(seed);
   for (let x = -10, open = level; x < WIDTH; x += step) {
-    const close = Math.max(level * 0.38, open + (luck() - 0.5) * swing + (trendAt(x) * step) / 26);
+    const close = Math.max(level * 0.38, open + (random() - 0.5) * swing + (trendAt(x) * step) / 26);
     const [high, low] = [Math.max(open, close), Math.max(6, Math.min(open, close))];
     const colour = close >= open ? by('#3d8bff', '#5b8fe0') : by('#e04458', '#dd7b88');
     const round = `0 ${mix(colour, '#ffffff', 0.25)}, .4 ${colour}, 1 ${mix(colour, by('#02060f', '#ffffff'), 0.35)}`;
     using(pen, { globalAlpha: alpha }, () => {
-      rect(pen, x + width / 2 - 0.8, LINE - high - 6 - luck() * 16, 1.6, high + 10, colour);
+      rect(pen, x + width / 2 - 0.8, LINE - high - 6 - random() * 16, 1.6, high + 10, colour);
       rect(pen, x, LINE - high, width, high - low + 3, gradient(pen, [x, 0], [x + width, 0], round));
       pen.globalAlpha = alpha * 0.3;
       band(pen, x, LINE - low, width, low, `0 ${colour}, 1 ${by('#0a1a3c', '#e8eef8')}`);

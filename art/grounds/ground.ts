@@ -86,11 +86,11 @@ export function paintReflection(pen: Pen, squash: number, alpha: number, length:
 }
 
 /** Adds a little noise at the end, so that the gradients have no visible steps. */
-export function grained({ pen, luck }: Ground, strength = 2): HTMLCanvasElement {
+export function grained({ pen, luck: random }: Ground, strength = 2): HTMLCanvasElement {
   const image = pixelsOf(pen);
   const { data } = image;
   for (let at = 0; at < data.length; at += 4) {
-    const grain = (luck() - 0.5) * strength;
+    const grain = (random() - 0.5) * strength;
     for (let channel = at; channel < at + 3; channel++) data[channel] = (data[channel] ?? 0) + grain;
   }
   pen.putImageData(image, 0, 0);

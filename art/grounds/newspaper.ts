@@ -12,16 +12,16 @@ function engrave(scene: Ground, line: string, width: number, alpha = 0.8): void 
 }
 
 function paintColumn(scene: Ground, left: number): void {
-  const { pen, luck, by } = scene;
+  const { pen, luck: random, by } = scene;
   rect(pen, left - 11, LINE + 8, 1, HEIGHT, ink(scene, 0.16));
   for (let y = LINE + 18; y < HEIGHT; y += 7.2) {
-    if (luck() < 0.045) {
+    if (random() < 0.045) {
       rect(pen, left, y + 9, 170, 8, ink(scene, by(0.13, 0.15)));
-      rect(pen, left, y + 22, 170 * (0.5 + luck() * 0.3), 8, ink(scene, by(0.13, 0.15)));
+      rect(pen, left, y + 22, 170 * (0.5 + random() * 0.3), 8, ink(scene, by(0.13, 0.15)));
       y += 39;
     }
     for (let x = left; x < left + 172;) {
-      const word = 5 + luck() * 26;
+      const word = 5 + random() * 26;
       if (x + word > left + 176) break;
       rect(pen, x, y, word, 2.6, ink(scene, by(0.1, 0.12)));
       x += word + 3.6;
@@ -96,10 +96,10 @@ function paintExchange(scene: Ground): void {
 }
 
 function paintPassersBy(scene: Ground): void {
-  const { pen, luck } = scene;
+  const { pen, luck: random } = scene;
   times(88, () => {
-    const [x, size] = [650 + luck() * 520, 0.8 + luck() * 0.5];
-    if (x > 790 && x < 980 && luck() < 0.6) return;
+    const [x, size] = [650 + random() * 520, 0.8 + random() * 0.5];
+    if (x > 790 && x < 980 && random() < 0.6) return;
     at(pen, [x, LINE], size, () => {
       rect(pen, 0, -9, 3.4, 10, ink(scene, 0.86));
       disc(pen, 1.7, -11, 1.8, ink(scene, 0.86));
@@ -110,13 +110,13 @@ function paintPassersBy(scene: Ground): void {
 
 export function wallst(night: boolean): HTMLCanvasElement {
   const scene = ground(night, 19);
-  const { pen, luck, by } = scene;
+  const { pen, luck: random, by } = scene;
   rect(pen, 0, 0, WIDTH, HEIGHT, paperOf(scene));
   times(9, () =>
     smudge(
       pen,
-      [luck() * WIDTH, luck() * HEIGHT],
-      [300 + luck() * 300, 160 + luck() * 200],
+      [random() * WIDTH, random() * HEIGHT],
+      [300 + random() * 300, 160 + random() * 200],
       by('#2a2216', '#c9b488'),
       0.16,
       60,

@@ -26,18 +26,18 @@ function paintIsland(pen: Pen, left: number, width: number, height: number, colo
   fill(pen, polygon(crest.slice(0, -1)), colour);
 }
 
-function paintWater({ pen, luck, night, by }: Ground): void {
+function paintWater({ pen, luck: random, night, by }: Ground): void {
   paintFloor(
     pen,
     by('0 #d99a4c, .02 #5f7c6c, .09 #1f5c66, .35 #0c3542, 1 #061e28', '0 #bfe9e4, .1 #86d2d8, .5 #8dd0dc, 1 #a7dce6'),
   );
   for (let y = 2; y < 620; y += 2.6)
     times(5, () => {
-      const [width, strength] = [6 + luck() * (16 + y * 0.12), 0.6 * (1 - y / 620) ** 2];
-      const glitter = night ? faded(luck.pick(['#ffe0a0', '#ffb84e']), strength + 0.02) : faded('#ffffff', strength);
+      const [width, strength] = [6 + random() * (16 + y * 0.12), 0.6 * (1 - y / 620) ** 2];
+      const glitter = night ? faded(random.pick(['#ffe0a0', '#ffb84e']), strength + 0.02) : faded('#ffffff', strength);
       rect(
         pen,
-        LIGHT + (luck() + luck() - 1) * (700 + y * 0.42) - width / 2,
+        LIGHT + (random() + random() - 1) * (700 + y * 0.42) - width / 2,
         LINE + y,
         width,
         1.5 + y * 0.004,
@@ -45,11 +45,18 @@ function paintWater({ pen, luck, night, by }: Ground): void {
       );
     });
   times(2600, () => {
-    const near = luck();
-    const ripple = luck.pick(
+    const near = random();
+    const ripple = random.pick(
       by(['rgba(150,220,220,.1)', 'rgba(2,14,20,.2)'], ['rgba(255,255,255,.34)', 'rgba(20,120,140,.1)']),
     );
-    rect(pen, luck() * WIDTH, LINE + 3 + near * near * (HEIGHT - LINE), 8 + near * 80 * luck(), 1 + near * 1.5, ripple);
+    rect(
+      pen,
+      random() * WIDTH,
+      LINE + 3 + near * near * (HEIGHT - LINE),
+      8 + near * 80 * random(),
+      1 + near * 1.5,
+      ripple,
+    );
   });
 }
 

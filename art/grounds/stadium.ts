@@ -25,7 +25,7 @@ import {
 const CROWD = ['#e9efe6', '#c6f432', '#7d9a8a', '#d8dfe2', '#3d5c4c', '#f0c9a4', '#98b93a'];
 
 function paintTier(
-  { pen, luck, night, by }: Ground,
+  { pen, luck: random, night, by }: Ground,
   top: number,
   bottom: number,
   density: number,
@@ -34,10 +34,10 @@ function paintTier(
   for (let y = top; y < bottom; y += 4.2) {
     const share = ((y - top) / (bottom - top)) * light;
     rect(pen, 0, y, WIDTH, 4.2, by(mix('#0a1c14', '#17352a', share), mix('#7f9b90', '#a9bfb2', share)));
-    for (let x = luck() * 4; x < WIDTH; x += 3.6 + luck() * 1.3) {
-      if (luck() > density) continue;
-      const shirt = faded(luck.pick(CROWD), night ? 0.14 + luck() * 0.42 * light : 0.35 + luck() * 0.5);
-      rect(pen, x, y + luck(), 1.9, 2.5, shirt);
+    for (let x = random() * 4; x < WIDTH; x += 3.6 + random() * 1.3) {
+      if (random() > density) continue;
+      const shirt = faded(random.pick(CROWD), night ? 0.14 + random() * 0.42 * light : 0.35 + random() * 0.5);
+      rect(pen, x, y + random(), 1.9, 2.5, shirt);
     }
   }
 }

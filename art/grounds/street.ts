@@ -32,8 +32,8 @@ function paintFir({ pen, by }: Ground, x: number, foot: number, height: number, 
   }
 }
 
-function paintWindow({ pen, luck, by }: Ground, x: number, y: number): void {
-  const lit = luck() < by(0.72, 0);
+function paintWindow({ pen, luck: random, by }: Ground, x: number, y: number): void {
+  const lit = random() < by(0.72, 0);
   const bars = by('rgba(40,26,20,.7)', '#ffffff');
   rect(pen, x - 1.4, y - 1.4, 11.8, 16.8, by('#131a2a', '#ffffff'));
   if (lit) band(pen, x, y, 9, 14, '0 #ffe0a0, 1 #f2a24c');
@@ -68,13 +68,13 @@ function paintHouse(scene: Ground, x: number, width: number, height: number, col
 }
 
 function paintGreatFir(scene: Ground): void {
-  const { pen, luck, night, by } = scene;
+  const { pen, luck: random, night, by } = scene;
   paintFir(scene, 900, 566, 188, by('#16382f', '#5d8a78'));
   const colours = by(['#ffd591', '#ff8c7a', '#8fd0ff', '#ffe9c4'], ['#d9534a', '#e0b23e', '#3f7fbf']);
   times(by(74, 60), (at) => {
-    const down = luck();
+    const down = random();
     const [x, y, colour = ''] = [
-      900 + (luck() - 0.5) * down * by(118, 116),
+      900 + (random() - 0.5) * down * by(118, 116),
       388 + down * 168,
       colours[at % colours.length],
     ];
@@ -100,26 +100,26 @@ function paintLamp({ pen, night, by }: Ground, x: number): void {
 }
 
 function paintSnow(scene: Ground): void {
-  const { pen, luck, by } = scene;
+  const { pen, luck: random, by } = scene;
   const stops = by('0 #5d7da6, .05 #3a5881, .25 #1c3357, 1 #0b1730', '0 #ffffff, .2 #eaf2f9, 1 #dbe7f2');
   rect(pen, 0, LINE - 3, WIDTH, HEIGHT, gradient(pen, [0, LINE], [0, HEIGHT], stops));
   times(70, () => {
-    const near = luck();
-    const centre = [luck() * WIDTH, LINE + 8 + near * near * 700] as const;
+    const near = random();
+    const centre = [random() * WIDTH, LINE + 8 + near * near * 700] as const;
     smudge(
       pen,
       centre,
       [60 + near * 190, 2 + near * 12],
-      luck.pick(by(['#7fa0c8', '#0c1c38'], ['#ffffff', '#c3d6e8'])),
+      random.pick(by(['#7fa0c8', '#0c1c38'], ['#ffffff', '#c3d6e8'])),
       by(0.13, 0.4),
       6,
     );
   });
   for (let x = 96; x < WIDTH; x += 196) if (Math.abs(x - 900) >= 60) paintLamp(scene, x);
   times(1500, () => {
-    const near = luck();
+    const near = random();
     const flake = by(faded('#e2f0ff', 0.16 + near * 0.42), faded('#ffffff', 0.5 + near * 0.5));
-    disc(pen, luck() * WIDTH, luck() * 1100, 0.5 + near * near * 2.1, flake);
+    disc(pen, random() * WIDTH, random() * 1100, 0.5 + near * near * 2.1, flake);
   });
 }
 
@@ -128,21 +128,21 @@ const rolling = (x: number, phase: number): number =>
 
 export function winter(night: boolean): HTMLCanvasElement {
   const scene = ground(night, 33);
-  const { pen, luck, by } = scene;
+  const { pen, luck: random, by } = scene;
   paintSky(pen, by('0 #081021, .45 #10203f, .8 #24406a, 1 #4a6a92', '0 #b6cfe6, .5 #d3e3f0, 1 #f3f4f2'));
   if (night) glow(pen, [900, LINE], [1300, 240], '#8fb0d6', 0.34, 0);
   else glow(pen, [700, LINE], [1200, 260], '#ffe7c8', 0.7, 0);
   paintLand(pen, 20, by('#1d3659', '#cfdded'), (x) => 506 + 16 * rolling(x, 1));
   paintLand(pen, 20, by('#274468', '#dfe9f3'), (x) => 530 + 10 * rolling(x, 3));
-  times(46, () => paintFir(scene, luck() * WIDTH, 548 + luck() * 6, 24 + luck() * 30, by('#142c49', '#8fa9bc')));
+  times(46, () => paintFir(scene, random() * WIDTH, 548 + random() * 6, 24 + random() * 30, by('#142c49', '#8fa9bc')));
   const walls = by(
     ['#2b2436', '#232a40', '#33262c', '#1f2d42', '#2d2a3a'],
     ['#d99a76', '#e6c79a', '#b9c7c9', '#cf8d7c', '#e8d9bd'],
   );
   for (let x = -30, house = 0; x < WIDTH; house++) {
-    const width = 82 + luck() * 66;
-    paintHouse(scene, x, width, 38 + luck() * (x > 230 && x < 700 ? 14 : 34), walls[house % 5] ?? '');
-    x += width + (luck() < 0.35 ? 34 + luck() * 30 : 9);
+    const width = 82 + random() * 66;
+    paintHouse(scene, x, width, 38 + random() * (x > 230 && x < 700 ? 14 : 34), walls[house % 5] ?? '');
+    x += width + (random() < 0.35 ? 34 + random() * 30 : 9);
   }
   paintGreatFir(scene);
   paintSnow(scene);

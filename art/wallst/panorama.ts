@@ -44,14 +44,14 @@ function tank({ pen, lens }: View, x: number, roof: number): void {
 }
 
 /** The houses from the exchange to one edge. Near the exchange they are low, so that its gable is visible. */
-function row(view: View, side: number, reach: number, luck: Chance): House[] {
+function row(view: View, side: number, reach: number, random: Chance): House[] {
   const houses: House[] = [];
   for (let from = HALF_EXCHANGE; from < reach;) {
-    const wide = luck.between(13, 27);
-    const [near, far, height] = [from, from + wide, from < 60 ? luck.between(13, 19) : luck.between(14, 31)];
-    const house: Block = [side < 0 ? [-far, -near] : [near, far], [0, height], [-19, -5 + luck.between(-2, 1)]];
-    const darkness = luck.pick([0, 0, 0.1, 0.2]);
-    const tankAt = luck() < 0.45 && luck.between(near + 4, far - 4);
+    const wide = random.between(13, 27);
+    const [near, far, height] = [from, from + wide, from < 60 ? random.between(13, 19) : random.between(14, 31)];
+    const house: Block = [side < 0 ? [-far, -near] : [near, far], [0, height], [-19, -5 + random.between(-2, 1)]];
+    const darkness = random.pick([0, 0, 0.1, 0.2]);
+    const tankAt = random() < 0.45 && random.between(near + 4, far - 4);
     houses.push({
       middle: (side * (near + far)) / 2,
       draw(): void {
@@ -61,15 +61,15 @@ function row(view: View, side: number, reach: number, luck: Chance): House[] {
         cornice(view, house, height, 1, 0.8);
       },
     });
-    from = far + luck.pick([0, 0, 0, 5]);
+    from = far + random.pick([0, 0, 0, 5]);
   }
   return houses;
 }
 
 /** Towers in the haze behind the roofs. */
-function paintHaze(view: View, [left, right]: readonly [number, number], luck: Chance): void {
-  for (let x = left; x < right; x += luck.between(34, 80)) {
-    const [half, height] = [luck.between(6, 10), luck.between(29, 37)];
+function paintHaze(view: View, [left, right]: readonly [number, number], random: Chance): void {
+  for (let x = left; x < right; x += random.between(34, 80)) {
+    const [half, height] = [random.between(6, 10), random.between(29, 37)];
     for (const [share, wide] of [
       [1, 0.45],
       [0.88, 1],
@@ -98,11 +98,11 @@ export function panorama(width: number, height: number, day: Day): HTMLCanvasEle
   const dark = day === 'crash' ? 0.4 : 0.16;
   const view = frieze(width, height, (_x, y) => dark * ease(0, 60, y) * ease(height, 90, y));
   const { pen } = view;
-  const luck = chance(1929);
+  const random = chance(1929);
   const [left, right] = [(-width * EXCHANGE_AT) / SCALE - 20, (width * (1 - EXCHANGE_AT)) / SCALE + 20];
-  paintHaze(view, [left, right], luck);
+  paintHaze(view, [left, right], random);
   const exchange: House = { middle: 0, draw: () => paintExchange(view) };
-  const houses = [...row(view, -1, -left, luck), exchange, ...row(view, 1, right, luck)];
+  const houses = [...row(view, -1, -left, random), exchange, ...row(view, 1, right, random)];
   // Houses near the middle are drawn last, because they cover the sides of those behind.
   for (const house of houses.toSorted((a, b) => Math.abs(b.middle - EYE[0]) - Math.abs(a.middle - EYE[0])))
     house.draw();
@@ -117,16 +117,16 @@ export function panorama(width: number, height: number, day: Day): HTMLCanvasEle
   ]);
   const { walkers, agitation, papers, cars } = HEADS[day];
   for (let x = left + 12; x < right; x += 37) stand(view, [x, 0, 6], 1.5, () => streetLamp(pen));
-  const people = times(walkers, () => [luck.between(left, right), luck.between(7, 40)] as const);
+  const people = times(walkers, () => [random.between(left, right), random.between(7, 40)] as const);
   for (const [x, z] of people.toSorted((a, b) => a[1] - b[1]))
-    stand(view, [x, 0, z], luck.between(1.7, 2), (hair) => man(pen, hair, luck, agitation));
+    stand(view, [x, 0, z], random.between(1.7, 2), (hair) => man(pen, hair, random, agitation));
   times(cars, (each) =>
-    stand(view, [left + ((right - left) * (each + luck())) / cars, 0, 52], luck.pick([-1.7, 1.7]), () => car(pen)),
+    stand(view, [left + ((right - left) * (each + random())) / cars, 0, 52], random.pick([-1.7, 1.7]), () => car(pen)),
   );
   if (day === 'golden') at(pen, [width * 0.62, 26], 0.62, () => paintAirship(pen));
   times(papers, () =>
-    at(pen, [luck.between(0, width), luck.between(20, height - 40)], luck.between(16, 30), () =>
-      newspaper(pen, 0, 0, luck() * 6, 0.03),
+    at(pen, [random.between(0, width), random.between(20, height - 40)], random.between(16, 30), () =>
+      newspaper(pen, 0, 0, random() * 6, 0.03),
     ),
   );
   return printed(pen, 2.9, [0, 14]);

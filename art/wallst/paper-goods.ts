@@ -12,7 +12,7 @@ import { INK } from './plate';
  */
 export function newsprint(size: number): HTMLCanvasElement {
   const pen = paper(size, size);
-  const luck = chance(1930);
+  const random = chance(1930);
   const image = pixelsOf(pen);
   for (let at = 0; at < size * size; at++) {
     const octave = (cells: number): number =>
@@ -22,16 +22,16 @@ export function newsprint(size: number): HTMLCanvasElement {
   }
   pen.putImageData(image, 0, 0);
   times(900, () => {
-    const [x, y, dx, dy] = [luck() * size, luck() * size, luck.between(-11, 11), luck.between(-6, 6)];
-    const curve = `q${dx / 2 + luck.between(-3, 3)} ${dy / 2 + luck.between(-3, 3)} ${dx} ${dy}`;
+    const [x, y, dx, dy] = [random() * size, random() * size, random.between(-11, 11), random.between(-6, 6)];
+    const curve = `q${dx / 2 + random.between(-3, 3)} ${dy / 2 + random.between(-3, 3)} ${dx} ${dy}`;
     const copies = [-size, 0, size].flatMap((right) =>
       [-size, 0, size].map((down) => `M${x + right} ${y + down}${curve}`),
     );
     stroke(
       pen,
       copies.join(''),
-      luck.between(0.4, 0.9),
-      faded(luck.pick(['#4a3a22', '#fff8e6']), luck.between(0.3, 0.7)),
+      random.between(0.4, 0.9),
+      faded(random.pick(['#4a3a22', '#fff8e6']), random.between(0.3, 0.7)),
     );
   });
   return pen.canvas;
@@ -40,13 +40,13 @@ export function newsprint(size: number): HTMLCanvasElement {
 const TAPES = ['#f6edd6', '#e8cb7a', '#d9b65a', '#c9a13b', '#b5483a'];
 
 /** A paper strip that falls from above the picture in a loose spiral and shows its darker back at every turn. */
-function paintTape(pen: Pen, x: number, length: number, luck: Chance): void {
+function paintTape(pen: Pen, x: number, length: number, random: Chance): void {
   const [colour, drift, coil, turn, phase] = [
-    luck.pick(TAPES),
-    luck.between(-0.35, 0.35),
-    luck.between(7, 19),
-    luck.between(8, 14),
-    luck() * 6,
+    random.pick(TAPES),
+    random.between(-0.35, 0.35),
+    random.between(7, 19),
+    random.between(8, 14),
+    random() * 6,
   ];
   const place = (fall: number, edge: number): Point => [
     x + drift * fall + 14 * Math.sin(fall / 70 + phase) + coil * (0.5 + fall / length) * Math.sin(fall / turn + phase),
@@ -66,14 +66,15 @@ function paintTape(pen: Pen, x: number, length: number, luck: Chance): void {
 
 export function streamers(width: number, height: number): HTMLCanvasElement {
   const pen = paper(width, height, 2);
-  const luck = chance(27);
+  const random = chance(27);
   times(190, () => {
-    const [x, y, size] = [luck() * width, luck() ** 1.7 * (height - 20), luck.between(2.5, 6)];
-    const [dx, dy] = [luck.between(-size, size), luck.between(-size, size)];
+    const [x, y, size] = [random() * width, random() ** 1.7 * (height - 20), random.between(2.5, 6)];
+    const [dx, dy] = [random.between(-size, size), random.between(-size, size)];
     const scrap = `M${x} ${y}l${size} ${dy} ${dx} ${size * 1.2} ${-size} ${-dy}z`;
-    fill(pen, scrap, luck.pick(TAPES));
+    fill(pen, scrap, random.pick(TAPES));
     stroke(pen, scrap, 0.6, INK);
   });
-  for (let x = 20; x < width; x += luck.between(34, 58)) paintTape(pen, x, luck.between(0.25, 0.95) * height, luck);
+  for (let x = 20; x < width; x += random.between(34, 58))
+    paintTape(pen, x, random.between(0.25, 0.95) * height, random);
   return halved(pen).canvas;
 }

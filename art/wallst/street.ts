@@ -22,14 +22,14 @@ export function newspaper(pen: Pen, x: number, y: number, tilt: number, hair: nu
 }
 
 /** A man in a hat and a coat, seen from behind; `hair` is the width of the finest line at his distance. */
-export function man(pen: Pen, hair: number, luck: Chance, agitation = 0): void {
-  const coat = luck.pick([0.45, 0.66, 0.76, 0.84, 0.9]);
-  const cloth = shading(pen, [-0.3, 0], [0.3, 0], [coat + 0.2, coat, coat, coat - 0.28], luck.pick([SLANT, 60]));
-  const stride = luck.between(0.04, 0.2);
+export function man(pen: Pen, hair: number, random: Chance, agitation = 0): void {
+  const coat = random.pick([0.45, 0.66, 0.76, 0.84, 0.9]);
+  const cloth = shading(pen, [-0.3, 0], [0.3, 0], [coat + 0.2, coat, coat, coat - 0.28], random.pick([SLANT, 60]));
+  const stride = random.between(0.04, 0.2);
   rule(pen, `M-.07-.7-${stride} -.03M.07-.7 ${stride} -.03`, 0.12);
-  if (luck() < agitation) {
-    const side = luck.pick([-1, 1]);
-    if (luck() < 0.55) newspaper(pen, side * 0.36, -2.14, side * luck() * 0.5, hair);
+  if (random() < agitation) {
+    const side = random.pick([-1, 1]);
+    if (random() < 0.55) newspaper(pen, side * 0.36, -2.14, side * random() * 0.5, hair);
     cut(pen, circle(side * 0.35, -1.95, 0.052), tone(0), hair);
     cut(
       pen,
@@ -46,13 +46,13 @@ export function man(pen: Pen, hair: number, luck: Chance, agitation = 0): void {
   cut(pen, oval(0, -1.6, 0.088, 0.115) + oval(0, -1.6, 0.105, 0.03), tone(0.05), hair);
   fill(pen, 'M-.088-1.68H.088Q.085-1.56 0-1.555-.085-1.56-.088-1.68z', tone(1));
   cut(pen, 'M-.09-1.52Q0-1.49.09-1.52L.12-1.45Q0-1.41-.12-1.45z', tone(coat - 0.25), hair);
-  const felt = luck.pick([0, 0, 0, 0.15, 0.4]);
+  const felt = random.pick([0, 0, 0, 0.15, 0.4]);
   const hat = shading(pen, [-0.14, 0], [0.14, 0], [felt + 0.35, felt, felt - 0.2], UPRIGHT);
   pen.translate(0, -1.6);
-  pen.rotate(luck.between(-0.16, 0.16));
+  pen.rotate(random.between(-0.16, 0.16));
   pen.translate(0, 1.6);
   cut(pen, oval(0, -1.68, 0.19, 0.045), tone(felt * 0.8), hair);
-  cut(pen, luck.pick(HATS), hat, hair);
+  cut(pen, random.pick(HATS), hat, hair);
   fill(pen, 'M-.113-1.725Q0-1.705.113-1.725V-1.69Q0-1.66-.113-1.69z', tone(1));
 }
 

@@ -19,7 +19,7 @@ function paintStreetFront(view: View): void {
 export function calm(width: number, height: number): HTMLCanvasElement {
   const pen = plate(width, height, (_x, y) => 0.2 * ease(0, 70, y) * ease(300, 100, y));
   const view = viewFrom(pen, [-24, 3.4, 66], 570, [360, 322]);
-  const luck = chance(8);
+  const random = chance(8);
   fill(pen, box(0, 322, width, 90), shading(pen, [0, 330], [0, 400], [0.3, 0.14, 0.1], LEVEL));
   paintSkyline(view, [
     [-4, 66],
@@ -31,18 +31,20 @@ export function calm(width: number, height: number): HTMLCanvasElement {
     [0, 0.2],
     [5, 5.2],
   ]);
-  times(22, () => stand(view, [luck.between(-36, 34), 0, luck.between(2, 5)], 1.3, (hair) => man(pen, hair, luck)));
+  times(22, () =>
+    stand(view, [random.between(-36, 34), 0, random.between(2, 5)], 1.3, (hair) => man(pen, hair, random)),
+  );
   for (const x of [-22, 21]) stand(view, [x, 0, 6], 1.5, () => streetLamp(pen));
   stand(view, [9, 0, 17], -1.35, () => car(pen));
   stand(view, [-17, 0, 25], 1.35, () => car(pen));
-  for (const x of [-6, -4.9]) stand(view, [x, 0, 30], 1.25, (hair) => man(pen, hair, luck));
+  for (const x of [-6, -4.9]) stand(view, [x, 0, 30], 1.25, (hair) => man(pen, hair, random));
   return printed(pen, 3.1, [80, 22]);
 }
 
 export function crowd(width: number, height: number): HTMLCanvasElement {
   const pen = plate(width, height, (_x, y) => 0.42 * ease(0, 90, y));
   const view = viewFrom(pen, [16, 4.6, 66], 580, [500, 322]);
-  const luck = chance(29);
+  const random = chance(29);
   fill(pen, box(0, 340, width, 200), tone(0.8));
   paintSkyline(view, [
     [-128, 76],
@@ -52,17 +54,17 @@ export function crowd(width: number, height: number): HTMLCanvasElement {
   paintStreetFront(view);
   for (let distance = 62; distance > 7; distance *= 0.9) {
     const step = lerp(0.86, 1.1, distance / 62);
-    for (let across = -distance * 0.9; across < distance * 0.85; across += step * luck.between(0.8, 1.25)) {
+    for (let across = -distance * 0.9; across < distance * 0.85; across += step * random.between(0.8, 1.25)) {
       const [x, z] = view.lens.groundAt(
         500 + (580 * across) / distance,
-        322 + (580 * 4.6) / (distance * luck.between(0.97, 1.03)),
+        322 + (580 * 4.6) / (distance * random.between(0.97, 1.03)),
       );
-      stand(view, [x, 0, z], luck.between(1.4, 1.56), (hair) => man(pen, hair, luck, 0.1));
+      stand(view, [x, 0, z], random.between(1.4, 1.56), (hair) => man(pen, hair, random, 0.1));
     }
   }
   times(13, () =>
-    at(pen, [luck.between(120, 860), luck.between(130, 330)], luck.between(26, 52), () =>
-      newspaper(pen, 0, 0, luck() * 6, 0.022),
+    at(pen, [random.between(120, 860), random.between(130, 330)], random.between(26, 52), () =>
+      newspaper(pen, 0, 0, random() * 6, 0.022),
     ),
   );
   return printed(pen, 3.5, [90, 30]);

@@ -31,13 +31,13 @@ function paintAurora(pen: Pen, hem: number, phase: number, strength: number): vo
   }
 }
 
-function paintNightSky(pen: Pen, luck: Chance): void {
+function paintNightSky(pen: Pen, random: Chance): void {
   fill(pen, box(0, -130, 720, 460), downward(pen, 0, 250, ['#050c22', '#0d2148', '#27528a']));
   times(260, () =>
     fill(
       pen,
-      circle(luck() * 720, luck.between(-120, 200), 0.25 + luck() ** 4),
-      faded('#ffffff', luck.between(0.3, 1)),
+      circle(random() * 720, random.between(-120, 200), 0.25 + random() ** 4),
+      faded('#ffffff', random.between(0.3, 1)),
     ),
   );
   asLight(pen, () => {
@@ -54,35 +54,35 @@ function paintNightSky(pen: Pen, luck: Chance): void {
   );
 }
 
-function paintClearing(pen: Pen, weather: Weather, luck: Chance): void {
+function paintClearing(pen: Pen, weather: Weather, random: Chance): void {
   const { snow, snowShade, haze } = weather;
   paintDrift(pen, 248, 5, 1, [mix(snowShade, haze, 0.45), haze]);
   for (const [y, height, distance] of [
     [250, 22, 0.72],
     [260, 36, 0.5],
   ] as const)
-    for (let x = -10; x < 730; x += luck.between(5, 15))
+    for (let x = -10; x < 730; x += random.between(5, 15))
       paintFir(
         pen,
-        [x, y + luck() * 5],
-        height * luck.between(0.6, 1) * (0.7 + Math.abs(x - 360) / 380),
+        [x, y + random() * 5],
+        height * random.between(0.6, 1) * (0.7 + Math.abs(x - 360) / 380),
         distance,
         weather,
-        luck,
+        random,
       );
   paintDrift(pen, 266, 5, 3.4, [mix(snow, snowShade, 0.4), mix(snowShade, haze, 0.4)]);
   paintCabin(pen, [356, 278], 1, weather);
   paintDrift(pen, 298, 7, 5.4, [mix(snow, snowShade, 0.25), mix(snowShade, haze, 0.35)]);
   for (const [foot, height] of GREAT_FIRS) {
     glow(pen, [foot[0] - 14, foot[1]], [height * 0.5, 10], '#10224a', 0.55);
-    paintFir(pen, foot, height, weather.wind, weather, luck);
+    paintFir(pen, foot, height, weather.wind, weather, random);
     blurred(pen, 2, () => fill(pen, oval(foot[0], foot[1], height * 0.36, height * 0.035), mix(snow, snowShade, 0.55)));
   }
 }
 
 export function paintStillNight(pen: Pen): void {
-  const luck = chance(24);
-  paintNightSky(pen, luck);
+  const random = chance(24);
+  paintNightSky(pen, random);
   paintMountains(
     pen,
     252,
@@ -94,12 +94,16 @@ export function paintStillNight(pen: Pen): void {
     ],
     ['#a9c8f0', '#2c4c86', '#2c5689'],
   );
-  paintClearing(pen, STILL, luck);
-  for (const [foot, height] of GREAT_FIRS) paintFirLights(pen, foot, height, luck);
+  paintClearing(pen, STILL, random);
+  for (const [foot, height] of GREAT_FIRS) paintFirLights(pen, foot, height, random);
   times(110, () =>
-    fill(pen, circle(luck() * 720, luck() * 330, 0.4 + luck() ** 3 * 1.3), faded('#ffffff', luck.between(0.3, 0.8))),
+    fill(
+      pen,
+      circle(random() * 720, random() * 330, 0.4 + random() ** 3 * 1.3),
+      faded('#ffffff', random.between(0.3, 0.8)),
+    ),
   );
-  times(26, () => fill(pen, twinkle(luck() * 720, luck.between(285, 328), luck.between(1, 2.6)), '#ffffffcc'));
+  times(26, () => fill(pen, twinkle(random() * 720, random.between(285, 328), random.between(1, 2.6)), '#ffffffcc'));
 }
 
 /** Clouds or blown snow: noise stretched along the wind. `density` returns how thick it is at each height. */
@@ -115,30 +119,30 @@ function paintVeil(pen: Pen, grey: number, stretch: number, density: (y: number)
   pen.drawImage(veil.canvas, 0, 0);
 }
 
-function paintGust(pen: Pen, count: number, size: number, luck: Chance): void {
+function paintGust(pen: Pen, count: number, size: number, random: Chance): void {
   times(count, () => {
-    const [x, y, length] = [luck.between(-40, 720), luck.between(-20, 330), size * luck.between(3, 16)];
+    const [x, y, length] = [random.between(-40, 720), random.between(-20, 330), size * random.between(3, 16)];
     const fall = 0.3 + 0.16 * Math.sin(x / 130 + y / 70);
     stroke(
       pen,
       `M${x} ${y}l${length} ${length * fall}`,
-      size * luck.between(0.5, 1),
-      faded('#ffffff', luck.between(0.15, 0.65)),
+      size * random.between(0.5, 1),
+      faded('#ffffff', random.between(0.15, 0.65)),
     );
   });
 }
 
 export function paintBlizzard(pen: Pen): void {
-  const luck = chance(24);
+  const random = chance(24);
   fill(pen, box(0, 0, 720, 330), downward(pen, 0, 250, ['#1e2739', '#44526c', '#8d9cb4']));
   glow(pen, [470, 100], [150, 120], '#dbe6fa', 0.4);
   paintVeil(pen, 38, 120, (y) => 0.9 * ease(210, 20, y));
   paintVeil(pen, 140, 170, (y) => 0.4 * ease(0, 140, y));
-  paintClearing(pen, BLIZZARD, luck);
+  paintClearing(pen, BLIZZARD, random);
   paintVeil(pen, 232, 230, (y) => 0.1 + 0.55 * ease(150, 320, y));
-  paintGust(pen, 1100, 0.7, luck);
-  paintGust(pen, 200, 1.4, luck);
+  paintGust(pen, 1100, 0.7, random);
+  paintGust(pen, 200, 1.4, random);
   const near = paper(SCENE.width, SCENE.height);
-  paintGust(near, 34, 3.4, luck);
+  paintGust(near, 34, 3.4, random);
   blurred(pen, 1.8, () => pen.drawImage(near.canvas, 0, 0));
 }

@@ -22,7 +22,7 @@ export function paintFir(
   height: number,
   distance: number,
   weather: Weather,
-  luck: Chance,
+  random: Chance,
 ): void {
   const hazy = (colour: string): string => mix(colour, weather.haze, distance);
   const whorls = height > 70 ? 13 : 7;
@@ -33,14 +33,14 @@ export function paintFir(
       const up = whorl / (whorls - 1);
       const [x, y, reach] = [weather.wind * 100 * up * up, -22 - 76 * up, 3.5 + 27 * (1 - up)];
       for (const side of [-1, 1, -0.62, 0.6, -0.22, 0.2]) {
-        const dx = side * reach * luck.between(0.82, 1.1) + weather.wind * reach * 1.4;
-        const dy = 5 + reach * (0.42 - 0.14 * Math.abs(side)) + luck.between(-1, 1.5);
+        const dx = side * reach * random.between(0.82, 1.1) + weather.wind * reach * 1.4;
+        const dy = 5 + reach * (0.42 - 0.14 * Math.abs(side)) + random.between(-1, 1.5);
         const spine = (along: number): Point => [x + dx * along, y + dy * Math.sin(along * 1.75)];
         const girth = 1.2 + reach * 0.11;
         const needles = times(
           26,
           (step) =>
-            `M${spine(0.1 + step / 28)}l${side * 1.6 + luck.between(-1.5, 1.5)} ${girth * luck.between(0.7, 1.5)}`,
+            `M${spine(0.1 + step / 28)}l${side * 1.6 + random.between(-1.5, 1.5)} ${girth * random.between(0.7, 1.5)}`,
         );
         stroke(pen, `M${x} ${y}V${y + 9}${needles.join('')}`, 1.1, hazy(weather.needles));
         const load = (lift: number): string =>
@@ -58,7 +58,7 @@ export function paintFir(
 
 const BULBS = ['#ffd166', '#ff5c6c', '#ffe9b8', '#62b6ff', '#ffd166', '#5ce1a8'];
 
-export function paintFirLights(pen: Pen, foot: Point, height: number, luck: Chance): void {
+export function paintFirLights(pen: Pen, foot: Point, height: number, random: Chance): void {
   at(pen, foot, height / 100, () =>
     asLight(pen, () => {
       glow(pen, [0, -42], [52, 64], '#ffa03c', 0.17);
@@ -69,9 +69,9 @@ export function paintFirLights(pen: Pen, foot: Point, height: number, luck: Chan
           const along = (2 * bulb) / (bulbs - 1) - 1;
           const place: Point = [
             along * (25 - 4 * string),
-            -17 - 13 * string - 3.5 * along - 3 * along * along + luck(),
+            -17 - 13 * string - 3.5 * along - 3 * along * along + random(),
           ];
-          const colour = luck.pick(BULBS);
+          const colour = random.pick(BULBS);
           glow(pen, place, [5.5, 5.5], colour, 0.85);
           fill(pen, circle(...place, 0.95), colour);
         }

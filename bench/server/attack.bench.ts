@@ -19,9 +19,9 @@ import { trying } from './trying';
 /** Just below the rate limit for market data of one address. */
 const PER_SECOND = 45;
 /** How long each path is attacked. One with a cost above `EXPENSIVE_FROM_MS` milliseconds is attacked for `EXPENSIVE_PATH_MS`. */
-const [CHEAP_MS, DEAR_FROM, DEAR_MS] = [1000, 20, 8000];
+const [CHEAP_PATH_MS, EXPENSIVE_FROM_MS, EXPENSIVE_PATH_MS] = [1000, 20, 8000];
 /** How long the final attack lasts, and how many of the most expensive paths it uses. */
-const [ATTACK_MS, DEAREST] = [30_000, 12];
+const [ATTACK_MS, EXPENSIVE_PATHS] = [30_000, 12];
 const HEAP_MEGABYTES = 512;
 /** The limits of this benchmark. */
 const SLOWEST_MS = 300;
@@ -31,7 +31,7 @@ const MOST_MEGABYTES = 500;
  * After the attacker has disconnected, the server must become idle within this time: it then works for less than this
  * share of each interval.
  */
-const [RESTS_WITHIN_MS, MOMENT_MS, RESTING] = [2000, 200, 0.2];
+const [IDLE_WITHIN_MS, INTERVAL_MS, IDLE_SHARE] = [2000, 200, 0.2];
 
 const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
 const token = fillServer(settings);
@@ -47,8 +47,8 @@ const { tryOut, late } = trying(server, guests, token);
 async function rests(withinMs: number): Promise<boolean> {
   for (const end = performance.now() + withinMs; performance.now() < end;) {
     const { cpuMs } = await server.load();
-    await sleep(MOMENT_MS);
-    if ((await server.load()).cpuMs - cpuMs < RESTING * MOMENT_MS) return true;
+    await sleep(INTERVAL_MS);
+    if ((await server.load()).cpuMs - cpuMs < IDLE_SHARE * INTERVAL_MS) return true;
   }
   return false;
 }
@@ -56,7 +56,7 @@ async function rests(withinMs: number): Promise<boolean> {
 const stranger = apart(new URL('stranger.ts', import.meta.url), server.address, token);
 
 async function askAndHangUp({ url, question, cost }: CostliestRequest) {
-  const count = (PER_SECOND * (cost > DEAR_FROM ? DEAR_MS : CHEAP_MS)) / 1000;
+  const count = (PER_SECOND * (cost > EXPENSIVE_FROM_MS ? EXPENSIVE_PATH_MS : CHEAP_PATH_MS)) / 1000;
   let isOver = false;
   const over = once(stranger, 'message').then(() => (isOver = true));
   stranger.send({ hangUpOn: Array.from({ length: count }, (_, turn) => question(turn)), perSecond: PER_SECOND });
@@ -64,7 +64,7 @@ async function askAndHangUp({ url, question, cost }: CostliestRequest) {
     [lasting, newcomer].map((agent) => waits('/health', 50, () => isOver, agent)),
   );
   await over;
-  if (!(await rests(RESTS_WITHIN_MS)))
+  if (!(await rests(IDLE_WITHIN_MS)))
     throw new Error(`The server goes on working after the stranger has hung up on ${url}`);
   const { megabytes } = await server.load();
   return { url, open: open.at(-1) ?? NaN, fresh: fresh.at(-1) ?? NaN, megabytes };
@@ -79,7 +79,7 @@ try {
   await once(stranger, 'message');
   const paths = await findCostliestRequests(await server.routes(), tryOut);
 
-  if (!(await rests(RESTS_WITHIN_MS)))
+  if (!(await rests(IDLE_WITHIN_MS)))
     throw new Error(`The server goes on working for nobody at one of ${[...late].join(', ')}`);
   const alone = [];
   for (const path of paths) alone.push(await askAndHangUp(path));
@@ -93,7 +93,7 @@ try {
     report(told, [slowest[line]], { limit: SLOWEST_MS });
   }
 
-  const worst = paths.toSorted((a, b) => b.cost - a.cost).slice(0, DEAREST);
+  const worst = paths.toSorted((a, b) => b.cost - a.cost).slice(0, EXPENSIVE_PATHS);
   stranger.send({ attackWith: worst.map(({ question }) => Array.from({ length: 1000 }, (_, turn) => question(turn))) });
   await server.load();
   const end = performance.now() + ATTACK_MS;

@@ -16,49 +16,53 @@ import { membersOf } from './members';
 import { ordinaryDay } from './people';
 
 const [PEOPLE, LINES, SLOW_COPIES] = [100, 100, 20];
-const [SPAN_MS, LOOK_MS] = [30_000, 20];
+const [SPAN_MS, LOAD_INTERVAL_MS] = [30_000, 20];
 const HEAP_MEGABYTES = 512;
 /**
  * The limits of this benchmark; the largest copy takes three seconds to arrive. Response times are measured in
  * processor time of the server, because the machine may be busy with other work.
  */
-const [SLOWEST_MS, MOST_MEGABYTES] = [5000, 450];
+const [MAX_RESPONSE_MS, MAX_MEGABYTES] = [5000, 450];
 
-async function besideGuest(told: string, file: URL, argsOf: (tokens: string[]) => string[]): Promise<void> {
+async function besideGuest(attackName: string, file: URL, argsOf: (tokens: string[]) => string[]): Promise<void> {
   const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
   const members = membersOf(settings, PEOPLE + SLOW_COPIES);
   const people = members.splice(0, PEOPLE);
   const server = await serverProcess(settings.dataDir, FOR_OTHERS, { heapMegabytes: HEAP_MEGABYTES, farMarket: true });
   const proxy = apart(new URL('proxy.ts', import.meta.url), server.address);
   const [address] = (await once(proxy, 'message')) as [string];
-  const guest = apart(file, address, ...argsOf(members));
+  const attacker = apart(file, address, ...argsOf(members));
 
   try {
     let { cpuMs, megabytes: largest } = await server.load();
     const over = new AbortController();
-    const look = async (): Promise<void> => {
-      for (; !over.signal.aborted; await sleep(LOOK_MS)) {
+    const watchLoad = async (): Promise<void> => {
+      for (; !over.signal.aborted; await sleep(LOAD_INTERVAL_MS)) {
         const load = await server.load();
         cpuMs = load.cpuMs;
         largest = Math.max(largest, load.megabytes);
       }
     };
     const day = ordinaryDay(address, people, { spanMs: SPAN_MS, clock: () => cpuMs });
-    const [heard] = await Promise.all([day.finally(() => over.abort()), look()]);
+    const [results] = await Promise.all([day.finally(() => over.abort()), watchLoad()]);
 
-    const share = `${((100 * heard.failed) / heard.asked).toFixed(1)} % of ${heard.asked.toLocaleString('en')} questions`;
+    const share = `${((100 * results.failed) / results.asked).toFixed(1)} % of ${results.asked.toLocaleString('en')} questions`;
     const size = `${Math.round(largest)} MB`;
-    report(`beside ${told}, ${share} of ${PEOPLE} others failed (${size}): their slowest answer`, [heard.slowest], {
-      limit: SLOWEST_MS,
-    });
-    const faults = [...heard.faults].map(([fault, times]) => `${times} times ${fault}`);
+    report(
+      `beside ${attackName}, ${share} of ${PEOPLE} others failed (${size}): their slowest answer`,
+      [results.slowest],
+      {
+        limit: MAX_RESPONSE_MS,
+      },
+    );
+    const faults = [...results.faults].map(([fault, times]) => `${times} times ${fault}`);
     if (faults.length > 0) throw new Error(`Others have suffered:\n${faults.join('\n')}`);
-    if (largest > MOST_MEGABYTES) throw new Error(`The server has grown to ${size}`);
-    guest.send('What was weak?');
-    const [weakness] = (await once(guest, 'message')) as [string];
+    if (largest > MAX_MEGABYTES) throw new Error(`The server has grown to ${size}`);
+    attacker.send('What was weak?');
+    const [weakness] = (await once(attacker, 'message')) as [string];
     if (weakness) throw new Error(`That is no attack: ${weakness}`);
   } finally {
-    guest.kill('SIGKILL');
+    attacker.kill('SIGKILL');
     proxy.kill('SIGKILL');
     await server.kill();
     rmSync(settings.dataDir, { recursive: true });

@@ -15,10 +15,10 @@ const luck = createRandom('bench');
  * `position` is the place within the three months, from 0 to 1. A seventh of the liquidations are of the first coin,
  * and one in sixty is above 100,000 dollars.
  */
-export function liquidation(share: number): ReportedLiquidation {
+export function liquidation(position: number): ReportedLiquidation {
   const sym = `C${Math.floor(COINS * luck() ** 3.2)}`;
   return {
-    at: Math.floor(now - 90 * DAY * (1 - share)),
+    at: Math.floor(now - 90 * DAY * (1 - position)),
     sym,
     ex: LIQUIDATION_STREAMS[Math.floor(LIQUIDATION_STREAMS.length * luck() ** 1.5)]?.ex ?? '',
     side: luck() < 0.6 ? 'long' : 'short',
@@ -28,8 +28,8 @@ export function liquidation(share: number): ReportedLiquidation {
   };
 }
 
-export function fill(record: LiquidationStore, count: number): void {
+export function fill(store: LiquidationStore, count: number): void {
   for (let done = 0; done < count; done += AT_ONCE) {
-    record.add(Array.from({ length: AT_ONCE }, (_, i) => liquidation((done + i) / count)));
+    store.add(Array.from({ length: AT_ONCE }, (_, i) => liquidation((done + i) / count)));
   }
 }

@@ -17,7 +17,7 @@ import { guestsAt } from './guests';
 import { membersOf } from './members';
 
 const HEAP_MEGABYTES = 512;
-const [SPAN_MS, LOOK_MS] = [12_000, 100];
+const [SPAN_MS, LOAD_INTERVAL_MS] = [12_000, 100];
 /** Just below the rate limit for market data of one address. */
 const ASKED_A_SECOND = 45;
 const PATIENCE_MS = 8000;
@@ -28,7 +28,7 @@ const PATIENCE_MS = 8000;
 const ACCOUNTS = 720;
 const [PEOPLE, WRITES] = [60, 8];
 /** The limits of this benchmark. */
-const [USUAL_MS, MOST_MEGABYTES] = [20, 400];
+const [MAX_MEDIAN_MS, MAX_MEGABYTES] = [20, 400];
 
 const settings = { ...settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-'))), unlimited: false };
 
@@ -38,21 +38,21 @@ const guests = guestsAt(server.address);
 
 /** Measures the response times of another client during an attack. */
 async function during(name: string, order: object): Promise<void> {
-  const stranger = apart(new URL('stranger.ts', import.meta.url), server.address, members[0] ?? '');
+  const attacker = apart(new URL('stranger.ts', import.meta.url), server.address, members[0] ?? '');
   try {
-    await once(stranger, 'message');
-    stranger.send(order);
+    await once(attacker, 'message');
+    attacker.send(order);
     const end = performance.now() + SPAN_MS;
     const isOver = () => performance.now() > end;
     let largest = 0;
     const measure = async (): Promise<void> => {
-      for (; !isOver(); await sleep(LOOK_MS)) largest = Math.max(largest, (await server.load()).megabytes);
+      for (; !isOver(); await sleep(LOAD_INTERVAL_MS)) largest = Math.max(largest, (await server.load()).megabytes);
     };
     const [waits] = await Promise.all([guests.waits('/health', 50, isOver), measure()]);
-    if (largest > MOST_MEGABYTES) throw new Error(`The server has grown to ${Math.round(largest)} MB`);
-    report(`${name} (${Math.round(largest)} MB): /health of a guest`, waits, { limit: USUAL_MS });
+    if (largest > MAX_MEGABYTES) throw new Error(`The server has grown to ${Math.round(largest)} MB`);
+    report(`${name} (${Math.round(largest)} MB): /health of a guest`, waits, { limit: MAX_MEDIAN_MS });
   } finally {
-    stranger.kill('SIGKILL');
+    attacker.kill('SIGKILL');
   }
 }
 

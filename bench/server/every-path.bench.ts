@@ -28,7 +28,7 @@ const [SPAN_MS, NEWCOMER_MS] = [700, 15];
 const TRYING_MS = 500;
 const GIVEN_UP_MS = 20_000;
 /** The limits of this benchmark. */
-const [USUAL_MS, ONE_IN_TWENTY_MS, MOST_MEGABYTES] = [100, 500, 400];
+const [MAX_MEDIAN_MS, MAX_SLOW_MS, MAX_MEGABYTES] = [100, 500, 400];
 
 const settings = settingsOf(mkdtempSync(join(tmpdir(), 'jovimar-bench-')));
 const token = fillServer(settings);
@@ -58,10 +58,10 @@ type How = Pick<AttackPlan, 'lines'> & Partial<AttackPlan>;
 
 /** The requests to each path, by the kind of attack. */
 async function allWays(): Promise<Record<string, Case[]>> {
-  const { server, guests } = await open();
+  const { server, guests: clients } = await open();
   const routes = (await server.routes()).filter(({ url }) => !ONLY_HERE.test(url));
-  const questions = await findCostliestRequests(routes, trying(server, guests, token).tryOut, TRYING_MS);
-  guests.leave();
+  const questions = await findCostliestRequests(routes, trying(server, clients, token).tryOut, TRYING_MS);
+  clients.leave();
   await server.kill();
 
   const sending = (bodies: typeof invalidBodies, how: How) =>
@@ -88,17 +88,17 @@ async function allWays(): Promise<Record<string, Case[]>> {
 
 /** Attacks all paths in one way and reports the response times of new clients on the worst path. */
 async function tryWay(way: string, cases: readonly Case[]): Promise<void> {
-  const { server, guests } = await open();
-  const stranger = apart(new URL('crowd.ts', import.meta.url), server.address);
+  const { server, guests: clients } = await open();
+  const attacker = apart(new URL('crowd.ts', import.meta.url), server.address);
 
   /** New clients send their requests at fixed times, even if earlier ones aren't answered yet. */
   async function during({ name, order }: Case) {
-    const begun = once(stranger, 'message');
-    stranger.send(order);
+    const begun = once(attacker, 'message');
+    attacker.send(order);
     await begun;
     const waits: Promise<number>[] = [];
     for (const end = performance.now() + SPAN_MS; performance.now() < end; await sleep(NEWCOMER_MS)) {
-      waits.push(guests.wait('/health', guests.newcomer));
+      waits.push(clients.wait('/health', clients.newcomer));
     }
     const late = () => new Error(`${way}: at ${name} the others aren't answered for ${GIVEN_UP_MS / 1000} s`);
     const times = (await withTimeout(Promise.all(waits), GIVEN_UP_MS, late)).toSorted((a, b) => a - b);
@@ -107,21 +107,21 @@ async function tryWay(way: string, cases: readonly Case[]): Promise<void> {
   }
 
   try {
-    await once(stranger, 'message');
+    await once(attacker, 'message');
     const told: Awaited<ReturnType<typeof during>>[] = [];
     for (const one of cases) told.push(await during(one));
     const worst = (of: 'usual' | 'oneInTwenty' | 'megabytes') => told.reduce((a, b) => (b[of] > a[of] ? b : a));
     const [{ megabytes, name }, usual, oneInTwenty] = [worst('megabytes'), worst('usual'), worst('oneInTwenty')];
     const size = `${Math.round(megabytes)} MB`;
-    if (megabytes > MOST_MEGABYTES) throw new Error(`${way}: at ${name} the server has grown to ${size}`);
+    if (megabytes > MAX_MEGABYTES) throw new Error(`${way}: at ${name} the server has grown to ${size}`);
     const tried = `${way}, at each of ${told.length} paths (${size})`;
-    report(`${tried}: newcomers, at ${usual.name}`, [usual.usual], { limit: USUAL_MS });
+    report(`${tried}: newcomers, at ${usual.name}`, [usual.usual], { limit: MAX_MEDIAN_MS });
     report(`${tried}: one in twenty of them, at ${oneInTwenty.name}`, [oneInTwenty.oneInTwenty], {
-      limit: ONE_IN_TWENTY_MS,
+      limit: MAX_SLOW_MS,
     });
   } finally {
-    stranger.kill('SIGKILL');
-    guests.leave();
+    attacker.kill('SIGKILL');
+    clients.leave();
     await server.kill();
   }
 }

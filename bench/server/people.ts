@@ -148,15 +148,15 @@ export async function ordinaryDay(
   tokens: readonly string[],
   { spanMs, clock }: { spanMs: number; clock: () => number },
 ): Promise<Heard> {
-  const heard = new Heard(address, clock);
+  const results = new Heard(address, clock);
   const end = performance.now() + spanMs;
   const live = async (token: string, place: number): Promise<void> => {
     const part = place / tokens.length;
     const copySize = Math.round(SMALLEST_COPY * (LARGEST_COPY / SMALLEST_COPY) ** part);
     // Otherwise all users would send their requests at the same moments.
     await sleep(part * PAUSE_MS);
-    await new Person(heard, token, place, copySize).live(() => performance.now() > end);
+    await new Person(results, token, place, copySize).live(() => performance.now() > end);
   };
   await Promise.all(tokens.map(live));
-  return heard;
+  return results;
 }

@@ -40,37 +40,37 @@ class Lines extends Agent {
 
 const lines = new Lines({ keepAlive: true, maxFreeSockets: KEPT_LINES });
 
-function pass(asked: IncomingMessage, reply: ServerResponse): void {
-  const { method, url, headers, socket } = asked;
+function pass(clientRequest: IncomingMessage, reply: ServerResponse): void {
+  const { method, url, headers, socket } = clientRequest;
   // All clients run on this machine, and each names the address that it simulates.
   const forwarded = `${headers['x-forwarded-for']}, ${socket.remoteAddress}`;
   const passed = { ...headers, 'x-forwarded-for': forwarded, connection: 'keep-alive' };
-  let asking: ClientRequest;
+  let serverRequest: ClientRequest;
 
-  const ask = (): void => {
-    asking = request(server + url, { method, agent: lines, headers: passed }, (answer) => {
+  const sendToServer = (): void => {
+    serverRequest = request(server + url, { method, agent: lines, headers: passed }, (answer) => {
       reply.writeHead(answer.statusCode ?? 502, { ...answer.headers, connection: 'keep-alive' });
       answer.pipe(reply);
       answer.once('error', () => reply.destroy());
     });
-    asking.once('continue', () =>
+    serverRequest.once('continue', () =>
       setTimeout(() => reply.destroyed && !reply.writableFinished && process.exit(1), WORD_MS),
     );
-    asking.once('error', () => {
+    serverRequest.once('error', () => {
       if (reply.headersSent || reply.destroyed) return;
-      if (method === 'GET' && asking.reusedSocket) return ask();
+      if (method === 'GET' && serverRequest.reusedSocket) return sendToServer();
       reply.writeHead(502).end();
       // Otherwise the rest of the body would be read as the client's next request.
-      asked.unpipe().resume();
+      clientRequest.unpipe().resume();
     });
-    asked.pipe(atPaceOfDevice()).pipe(asking);
+    clientRequest.pipe(atPaceOfDevice()).pipe(serverRequest);
   };
 
   reply.once('close', () => {
-    if (reply.writableFinished) setTimeout(() => asking.destroy(), REST_MS);
-    else asking.destroy();
+    if (reply.writableFinished) setTimeout(() => serverRequest.destroy(), REST_MS);
+    else serverRequest.destroy();
   });
-  ask();
+  sendToServer();
 }
 
 const proxy = createServer({ maxHeaderSize: LONGEST_HEAD, keepAliveTimeout: KEPT_MS }, pass).on('checkContinue', pass);

@@ -86,14 +86,14 @@ export interface CostliestRequest {
 
 /** `tryingMs` limits the time for each path. */
 export async function findCostliestRequests(
-  all: readonly Route[],
-  ask: (path: string) => Promise<Answer>,
+  allRoutes: readonly Route[],
+  sendRequest: (path: string) => Promise<Answer>,
   tryingMs = TRYING_MS,
 ): Promise<CostliestRequest[]> {
-  const routes = all.filter(({ methods }) => methods.includes('GET'));
+  const routes = allRoutes.filter(({ methods }) => methods.includes('GET'));
   const words = new Set(WORDS);
-  const luck = createRandom('stranger');
-  const one = <T>(list: readonly T[]): T | undefined => list[Math.floor(luck() * list.length)];
+  const random = createRandom('stranger');
+  const one = <T>(list: readonly T[]): T | undefined => list[Math.floor(random() * list.length)];
   let turn = 0;
 
   const found: CostliestRequest[] = [];
@@ -101,7 +101,7 @@ export async function findCostliestRequests(
   for (const { url, query, required } of routes.toSorted((a, b) => placesOf(a).length - placesOf(b).length)) {
     const best: { values: Values; cost: number } = { values: {}, cost: -1 };
     const attempt = async (values: Values): Promise<void> => {
-      const { status, text, cost } = await ask(fill(url, values, ++turn));
+      const { status, text, cost } = await sendRequest(fill(url, values, ++turn));
       if (status !== 200) return;
       for (const word of named(text).slice(0, NAMED_AT_MOST)) words.add(word);
       if (cost > best.cost) Object.assign(best, { values, cost });

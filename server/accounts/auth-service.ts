@@ -50,15 +50,15 @@ export class AuthService {
    * status 401, because a device signs out when it receives one.
    */
   signedIn(request: FastifyRequest): SignedInClient {
-    const visitor = this.findSignedIn(request);
-    if (!visitor) throw new HttpError(401, 'unauthorized', 'Sign in first');
-    return visitor;
+    const client = this.findSignedIn(request);
+    if (!client) throw new HttpError(401, 'unauthorized', 'Sign in first');
+    return client;
   }
 
   admin(request: FastifyRequest): SignedInClient {
-    const visitor = this.signedIn(request);
-    if (!this.isAdmin(visitor.account)) throw new HttpError(403, 'forbidden', 'Only an admin may do this');
-    return visitor;
+    const client = this.signedIn(request);
+    if (!this.isAdmin(client.account)) throw new HttpError(403, 'forbidden', 'Only an admin may do this');
+    return client;
   }
 
   isAdmin(account: Account | undefined): boolean {
@@ -68,16 +68,16 @@ export class AuthService {
   user(account: Account): User {
     const { id, mail, created } = account;
     const role = this.isAdmin(account) ? 'admin' : 'user';
-    const own = { id, kind: 'account', mail, role, created: new Date(created).toISOString() } as const;
-    const look = { nick: '', avatar: null, badge: null, glow: null };
-    return Object.assign(look, ...this.userFields.map((fields) => fields(account)), own);
+    const accountFields = { id, kind: 'account', mail, role, created: new Date(created).toISOString() } as const;
+    const emptyProfile = { nick: '', avatar: null, badge: null, glow: null };
+    return Object.assign(emptyProfile, ...this.userFields.map((getFields) => getFields(account)), accountFields);
   }
 
   /**
    * Adds fields to the user's record. The function should be fast: each device requests the record four times a minute.
    */
-  addUserFields(fields: UserFields): void {
-    this.userFields.push(fields);
+  addUserFields(getFields: UserFields): void {
+    this.userFields.push(getFields);
   }
 
   /**

@@ -20,22 +20,22 @@ interface Way {
 }
 
 /** Opens a session and returns what the device stores. An account that was deleted but not yet erased is restored. */
-export function completeSignIn(office: AccountServices, request: FastifyRequest, account: Account, way: Way) {
-  const { accounts, sessions, people, copies, ownerLetters } = office;
+export function completeSignIn(services: AccountServices, request: FastifyRequest, account: Account, details: Way) {
+  const { accounts, sessions, people: auth, copies: cloudCopies, ownerLetters: securityNotices } = services;
   const { id, deleteAt } = account;
-  const caller = getClientInfo(request);
+  const clientInfo = getClientInfo(request);
   if (deleteAt !== null) accounts.restore(id);
-  const fresh = way.proved ? sessions.createDeviceKey(id) : undefined;
-  const deviceKey = fresh?.hash ?? way.known ?? null;
-  const token = sessions.open(id, { via: way.via, device: way.device ?? '', deviceKey }, caller);
-  if (way.via !== 'register') ownerLetters.tell(account, 'signIn', caller, describeSignIn(caller));
+  const newDeviceKey = details.proved ? sessions.createDeviceKey(id) : undefined;
+  const deviceKey = newDeviceKey?.hash ?? details.known ?? null;
+  const token = sessions.open(id, { via: details.via, device: details.device ?? '', deviceKey }, clientInfo);
+  if (details.via !== 'register') securityNotices.tell(account, 'signIn', clientInfo, describeSignIn(clientInfo));
   return {
     token,
-    user: people.user(account),
-    deviceKey: fresh?.key,
+    user: auth.user(account),
+    deviceKey: newDeviceKey?.key,
     keyPw: accounts.password(id).keyPw,
     e2e: accounts.dataKey(id) === null,
-    backup: copies.latest(id),
+    backup: cloudCopies.latest(id),
     ...(deleteAt !== null && { restored: true }),
   };
 }
@@ -48,12 +48,13 @@ const tokenOf = (answer: { token?: unknown }): string => String(answer.token ?? 
  * `sent` contains a value that is valid only once, so the requests of other users always differ.
  */
 export function createIdempotentSignIn({ sessions }: AccountServices) {
-  const answered = new AsyncCache<object>(RETRY_WINDOW_MS, 1000, { good: (answer) => tokenOf(answer) !== '' });
-  return async <Answer extends object>(sent: object, enter: () => Answer | Promise<Answer>): Promise<Answer> => {
-    const ask = (maxAge?: number) => answered.get(fingerprintOf(sent), async () => enter(), maxAge) as Promise<Answer>;
-    const answer = await ask();
+  const responses = new AsyncCache<object>(RETRY_WINDOW_MS, 1000, { good: (answer) => tokenOf(answer) !== '' });
+  return async <Answer extends object>(sent: object, signIn: () => Answer | Promise<Answer>): Promise<Answer> => {
+    const getResponse = (maxAge?: number) =>
+      responses.get(fingerprintOf(sent), async () => signIn(), maxAge) as Promise<Answer>;
+    const answer = await getResponse();
     const token = tokenOf(answer);
     // If the session has ended meanwhile, the sign-in runs again and its used code is refused.
-    return !token || sessions.isOpen(token) ? answer : ask(0);
+    return !token || sessions.isOpen(token) ? answer : getResponse(0);
   };
 }

@@ -61,20 +61,20 @@ async function smallServer() {
         send(from, 'PUT', '/sync/backup', { data: 'A'.repeat(SIZE), baseRev }),
     };
   }
-  const kept = () => Number(db.prepare('SELECT total(size) FROM copies').pluck().get());
-  return { newAccount, kept };
+  const storedLimiters = () => Number(db.prepare('SELECT total(size) FROM copies').pluck().get());
+  return { newAccount, kept: storedLimiters };
 }
 
 const site = (turn: number): string => `2001:db9:7:${turn.toString(16)}::1`;
 
 test('however many accounts a stranger makes, they store no more than one allowance, and older ones find room', async () => {
-  const { newAccount, kept } = await smallServer();
+  const { newAccount, kept: storedLimiters } = await smallServer();
   const [old, young] = [newAccount(), newAccount()];
   advanceTime(WEEK);
   const answers: string[] = [];
   for (let turn = 0; turn < 30; turn++) answers.push(await newAccount().upload(site(turn)));
   expect(answers.filter((answer) => answer === 'stored')).toHaveLength(13);
-  expect([answers.at(-1), kept()]).toEqual(['too_many', 13 * SIZE]);
+  expect([answers.at(-1), storedLimiters()]).toEqual(['too_many', 13 * SIZE]);
 
   expect(await old.upload(site(99))).toBe('stored');
   const last = newAccount();
@@ -95,7 +95,7 @@ test('whoever says that much will come, and sends nothing, takes no room from hi
 });
 
 test('a copy counts by what it adds, so a busy family never meets the limit', async () => {
-  const { newAccount, kept } = await smallServer();
+  const { newAccount, kept: storedLimiters } = await smallServer();
   const family = [newAccount(), newAccount(), newAccount(), newAccount()];
   for (let turn = 0; turn < 20; turn++) {
     for (const person of family) {
@@ -105,5 +105,5 @@ test('a copy counts by what it adds, so a busy family never meets the limit', as
       ]);
     }
   }
-  expect(kept()).toBe(4 * 3 * SIZE);
+  expect(storedLimiters()).toBe(4 * 3 * SIZE);
 });

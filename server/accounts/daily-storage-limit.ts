@@ -39,9 +39,9 @@ class LastDay {
 
   of(key: string): number {
     let sum = 0;
-    for (const [hour, kept] of this.hours) {
+    for (const [hour, totals] of this.hours) {
       if (Math.abs(Date.now() - hour * HOUR) > DAY + HOUR) this.hours.delete(hour);
-      else sum += kept.get(key) ?? 0;
+      else sum += totals.get(key) ?? 0;
     }
     return sum;
   }
@@ -49,9 +49,9 @@ class LastDay {
   /** Adds bytes. Returns a function that subtracts them again. */
   add(key: string, bytes: number): () => void {
     const hour = Math.floor(Date.now() / HOUR);
-    const kept = this.hours.get(hour) ?? new Map<string, number>();
-    this.hours.set(hour, kept);
-    const change = (by: number) => void kept.set(key, (kept.get(key) ?? 0) + by);
+    const totals = this.hours.get(hour) ?? new Map<string, number>();
+    this.hours.set(hour, totals);
+    const change = (difference: number) => void totals.set(key, (totals.get(key) ?? 0) + difference);
     change(bytes);
     return () => change(-bytes);
   }
@@ -62,40 +62,44 @@ class LastDay {
  * after its body has arrived, because a client could announce any length and use up the limit of others behind the same
  * address.
  */
-export function limitDailyStorage(api: FastifyInstance, { people, settings }: AccountServices, most = MOST): void {
+export function limitDailyStorage(
+  api: FastifyInstance,
+  { people: auth, settings }: AccountServices,
+  maxBytes = MOST,
+): void {
   if (settings.unlimited) return;
-  const all = new LastDay();
-  const ofNew = new LastDay();
+  const allAccounts = new LastDay();
+  const newAccounts = new LastDay();
   /**
    * Throws if the limit would be exceeded. Returns a function that counts the request, which in turn returns functions
    * that undo this.
    */
-  const roomFor = (request: FastifyRequest): (() => (() => void)[]) => {
+  const checkLimit = (request: FastifyRequest): (() => (() => void)[]) => {
     const { method, headers, routeOptions } = request;
     const { url = '', config } = routeOptions;
     const length = Number(headers['content-length'] ?? 0);
     // An empty JSON object is two bytes long.
     if (method === 'GET' || length <= 2 || SAFETY.test(url) || config.largeFromAnybody) return () => [];
-    const account = people.findSignedIn(request)?.account;
-    if (!account || people.isAdmin(account)) return () => [];
+    const account = auth.findSignedIn(request)?.account;
+    if (!account || auth.isAdmin(account)) return () => [];
 
     const isText = length <= LARGE_BODY_BYTES && !config.replaces;
-    const leaving = config.replaces?.(account.id) ?? 0;
-    const bytes = Math.max(SHORTEST, (isText ? INDEXED : 1) * length - leaving);
-    const site = clientAddressOf(request.ip);
+    const replacedBytes = config.replaces?.(account.id) ?? 0;
+    const bytes = Math.max(SHORTEST, (isText ? INDEXED : 1) * length - replacedBytes);
+    const network = clientAddressOf(request.ip);
     const isNew = !isOlderThan(account.created, WEEK);
-    if (all.of(site) + bytes > most.all || (isNew && ofNew.of(site) + bytes > most.ofNew)) {
+    if (allAccounts.of(network) + bytes > maxBytes.all || (isNew && newAccounts.of(network) + bytes > maxBytes.ofNew)) {
       // The status isn't 429, because a device then deletes the pictures of its message.
       throw new HttpError(507, 'too_many', 'From here enough was stored for today');
     }
-    return () => [all, ...(isNew ? [ofNew] : [])].map((day) => day.add(site, bytes));
+    return () => [allAccounts, ...(isNew ? [newAccounts] : [])].map((day) => day.add(network, bytes));
   };
   // Refuses the request before its body is read.
-  api.addHook('onRequest', async (request) => void roomFor(request));
+  api.addHook('onRequest', async (request) => void checkLimit(request));
   api.addHook('preHandler', async (request, reply) => {
-    const takeBack = roomFor(request)();
+    const undoFunctions = checkLimit(request)();
     reply.raw.once('close', () => {
-      if (reply.raw.statusCode >= 400) for (const back of takeBack) back();
+      if (reply.raw.statusCode >= 400) for (const undo of undoFunctions) undo();
     });
   });
 }

@@ -28,12 +28,12 @@ export const NEW_ACCOUNT_FIELDS = {
 };
 export const NEW_PASSWORD_FIELDS = { newAuthKey: AuthKey, newSalt: Salt, newIter: Rounds, keyPw: WrappedKey };
 
-export function newPassword(sent: { newAuthKey: string; newSalt: string; newIter: number; keyPw: string }) {
-  return { authKey: sent.newAuthKey, salt: sent.newSalt, iter: sent.newIter, keyPw: sent.keyPw };
+export function newPassword(body: { newAuthKey: string; newSalt: string; newIter: number; keyPw: string }) {
+  return { authKey: body.newAuthKey, salt: body.newSalt, iter: body.newIter, keyPw: body.keyPw };
 }
 
-export function parseEmailAddress(typed: string): string {
-  const mail = normalizeEmailAddress(typed);
+export function parseEmailAddress(text: string): string {
+  const mail = normalizeEmailAddress(text);
   if (!isEmailAddress(mail)) throw new HttpError(400, 'bad_contact', 'This is no e-mail address');
   return mail;
 }

@@ -16,37 +16,44 @@ export function advanceTime(ms: number): void {
   vi.setSystemTime(Date.now() + ms);
 }
 
-export async function startTestServer(own: Partial<Settings> = {}) {
-  const dataDir = own.dataDir ?? mkdtempSync(join(tmpdir(), 'jovimar-accounts-'));
-  const at = { port: 0, host: '127.0.0.1' };
-  const app = await createServer({ ...at, dataDir, pageDir: null, simulated: true, marketRate: 1000, ...own });
+export async function startTestServer(settings: Partial<Settings> = {}) {
+  const dataDir = settings.dataDir ?? mkdtempSync(join(tmpdir(), 'jovimar-accounts-'));
+  const listenOptions = { port: 0, host: '127.0.0.1' };
+  const app = await createServer({
+    ...listenOptions,
+    dataDir,
+    pageDir: null,
+    simulated: true,
+    marketRate: 1000,
+    ...settings,
+  });
   onTestFinished(async () => {
     await app.close();
-    if (!own.dataDir) rmSync(dataDir, { recursive: true, force: true });
+    if (!settings.dataDir) rmSync(dataDir, { recursive: true, force: true });
   });
-  const place = { address: await app.listen(at), dataDir };
+  const serverInfo = { address: await app.listen(listenOptions), dataDir };
 
   /**
    * Returns functions that send requests as a signed-in device, or as a visitor. They return the fields of the response
    * with its status.
    */
-  function as(who?: { token: string }, remoteAddress = '127.0.0.1') {
-    const headers = { 'x-platform': 'web', ...(who && { authorization: `Bearer ${who.token}` }) };
-    const ask = (method: 'GET' | 'POST' | 'PUT') => async (path: string, payload?: object) => {
+  function asDevice(session?: { token: string }, remoteAddress = '127.0.0.1') {
+    const headers = { 'x-platform': 'web', ...(session && { authorization: `Bearer ${session.token}` }) };
+    const createRequester = (method: 'GET' | 'POST' | 'PUT') => async (path: string, payload?: object) => {
       const answer = await app.inject({ method, url: `/v1${path}`, payload, headers, remoteAddress });
       return Object.assign(answer.json(), { status: answer.statusCode });
     };
-    return { get: ask('GET'), post: ask('POST'), put: ask('PUT') };
+    return { get: createRequester('GET'), post: createRequester('POST'), put: createRequester('PUT') };
   }
 
   return {
-    ...place,
-    ...as(),
+    ...serverInfo,
+    ...asDevice(),
     app,
-    as,
+    as: asDevice,
     code: (mail: string) => lastCode(dataDir, mail),
-    newAccount: (mail?: string) => newAccount(place, mail),
-    anotherDevice: (account: SignedIn) => anotherDevice(place, account),
+    newAccount: (mail?: string) => newAccount(serverInfo, mail),
+    anotherDevice: (account: SignedIn) => anotherDevice(serverInfo, account),
   };
 }
 

@@ -32,40 +32,50 @@ export function getAccountFeatures({ settings }: AccountServices) {
   };
 }
 
-export function accountRoutes(office: AccountServices): FastifyPluginAsync {
-  const { db, accounts, sessions, codes, copies, kept, ownerLetters, settings } = office;
-  const knocks = (most: number) => new RateLimiter(settings.unlimited ? Infinity : most, MINUTE);
-  const tidy = async () => {
+export function accountRoutes(services: AccountServices): FastifyPluginAsync {
+  const {
+    db,
+    accounts,
+    sessions,
+    codes,
+    copies: cloudCopies,
+    kept: storedLimiters,
+    ownerLetters: securityNotices,
+    settings,
+  } = services;
+  const createLimiter = (most: number) => new RateLimiter(settings.unlimited ? Infinity : most, MINUTE);
+  const cleanUp = async () => {
     sessions.endUnused();
     codes.sweep();
-    kept.sweep();
+    storedLimiters.sweep();
     const erased = await accounts.eraseExpired();
-    await copies.clear();
+    await cloudCopies.clear();
     if (erased) truncateJournal(db);
     else retryTruncateJournal(db);
   };
   return async (api) => {
-    await api.register(async (door) => {
-      const [ofDevices, ofAddresses] = [knocks(KNOCKS.ofDevice), knocks(KNOCKS.ofAddress)];
+    await api.register(async (signInApi) => {
+      const [deviceLimiter, networkLimiter] = [createLimiter(KNOCKS.ofDevice), createLimiter(KNOCKS.ofAddress)];
       // A trusted device is counted separately, so that others behind the same address can't prevent its sign-in.
-      door.addHook('preHandler', async ({ ip, body }) => {
-        const known = findKnownDeviceKey(office, body);
-        if (known) ofDevices.take(known);
-        else ofAddresses.take(clientAddressOf(ip));
+      signInApi.addHook('preHandler', async ({ ip, body }) => {
+        const deviceKey = findKnownDeviceKey(services, body);
+        if (deviceKey) deviceLimiter.take(deviceKey);
+        else networkLimiter.take(clientAddressOf(ip));
       });
-      for (const way of [signUpRoutes, signInRoutes, reset, oauthRoutes]) await door.register(way(office));
+      for (const createRoutes of [signUpRoutes, signInRoutes, reset, oauthRoutes])
+        await signInApi.register(createRoutes(services));
     });
-    for (const paths of [preloginRoutes, sessionRoutes, accountChangeRoutes, cloudCopyRoutes])
-      await api.register(paths(office));
+    for (const createRoutes of [preloginRoutes, sessionRoutes, accountChangeRoutes, cloudCopyRoutes])
+      await api.register(createRoutes(services));
 
     api.addHook('onReady', async () => {
       // The journal may still contain deleted data if the server has crashed.
       truncateJournal(db);
-      await tidy();
+      await cleanUp();
     });
-    api.addHook('onClose', tidy);
-    runEvery(api, MINUTE, tidy);
-    api.addHook('onReady', async () => void ownerLetters.sendPending());
-    runEvery(api, MINUTE, () => ownerLetters.sendPending());
+    api.addHook('onClose', cleanUp);
+    runEvery(api, MINUTE, cleanUp);
+    api.addHook('onReady', async () => void securityNotices.sendPending());
+    runEvery(api, MINUTE, () => securityNotices.sendPending());
   };
 }

@@ -24,14 +24,15 @@ export class PasswordGuard {
 
   constructor(
     private readonly accounts: AccountStore,
-    kept: StoredRateLimiters,
+    storedLimiters: StoredRateLimiters,
     private readonly isHome: IsSignedInAddress,
     unlimited: boolean,
   ) {
-    const tally = (whose: string, most: number) => kept.createLimiter(`passwords ${whose}`, most, SPAN_MS, LOCKED);
-    this.perDoor = tally('at a door', 10);
-    this.perMailbox = tally('for a mailbox', 100);
-    this.perNetwork = tally('of a network', unlimited ? Infinity : 30);
+    const limiter = (whose: string, most: number) =>
+      storedLimiters.createLimiter(`passwords ${whose}`, most, SPAN_MS, LOCKED);
+    this.perDoor = limiter('at a door', 10);
+    this.perMailbox = limiter('for a mailbox', 100);
+    this.perNetwork = limiter('of a network', unlimited ? Infinity : 30);
   }
 
   /**
@@ -42,11 +43,11 @@ export class PasswordGuard {
   signIn(mail: string, authKey: string, { ip }: ClientInfo, knownDevice: string | null): Account {
     const account = this.accounts.byEmailAddress(mail);
     const network = clientAddressOf(ip);
-    const everywhere: Counts = this.isHome(mail, ip) ? [] : [[this.perMailbox, mail]];
-    const counts: Counts = knownDevice
+    const mailboxLimit: Counts = this.isHome(mail, ip) ? [] : [[this.perMailbox, mail]];
+    const limiterKeys: Counts = knownDevice
       ? [[this.perDoor, `device:${knownDevice}`]]
-      : [[this.perNetwork, network], [this.perDoor, `mail:${mail} ${network}`], ...everywhere];
-    if (this.isRight(counts, account, authKey) && account) return account;
+      : [[this.perNetwork, network], [this.perDoor, `mail:${mail} ${network}`], ...mailboxLimit];
+    if (this.isRight(limiterKeys, account, authKey) && account) return account;
     throw new HttpError(403, 'bad_login', 'The address or the password is wrong');
   }
 
@@ -55,8 +56,8 @@ export class PasswordGuard {
    * address don't lock this.
    */
   confirm(account: Account, authKey: string, { ip }: ClientInfo): void {
-    const counts: Counts = [[this.perDoor, `account:${account.id}`]];
-    if (this.isRight(counts, account, authKey)) return;
+    const limiterKeys: Counts = [[this.perDoor, `account:${account.id}`]];
+    if (this.isRight(limiterKeys, account, authKey)) return;
     this.perNetwork.add(clientAddressOf(ip));
     throw new HttpError(403, 'bad_password', 'The password is wrong');
   }
@@ -68,10 +69,10 @@ export class PasswordGuard {
     this.perDoor.clearKey(`account:${id}`);
   }
 
-  private isRight(counts: Counts, account: Account | undefined, authKey: string): boolean {
-    for (const [tally, key] of counts) tally.check(key);
+  private isRight(limiterKeys: Counts, account: Account | undefined, authKey: string): boolean {
+    for (const [limiter, key] of limiterKeys) limiter.check(key);
     if (account && this.accounts.hasPassword(account.id, authKey)) return true;
-    for (const [tally, key] of counts) tally.add(key);
+    for (const [limiter, key] of limiterKeys) limiter.add(key);
     return false;
   }
 }

@@ -20,9 +20,10 @@ export function createAccountServices(db: Database, settings: Settings) {
   const key = loadServerKey(db, settings.dataDir, settings.secretKey);
   const accounts = new AccountStore(db, sql, key);
   const sessions = new SessionStore(db, sql);
-  const kept = new StoredRateLimiters(db, sql, key);
-  const post = new Mailer(kept, settings);
-  const isHome: IsSignedInAddress = (mail, ip) => sessions.hasSessionFrom(accounts.byEmailAddress(mail)?.id, ip);
+  const storedLimiters = new StoredRateLimiters(db, sql, key);
+  const mailer = new Mailer(storedLimiters, settings);
+  const isSignedInAddress: IsSignedInAddress = (mail, ip) =>
+    sessions.hasSessionFrom(accounts.byEmailAddress(mail)?.id, ip);
   return {
     settings,
     db,
@@ -30,13 +31,13 @@ export function createAccountServices(db: Database, settings: Settings) {
     key,
     accounts,
     sessions,
-    kept,
-    post,
-    ownerLetters: new SecurityNotices(db, sql, post, kept, unlimited),
+    kept: storedLimiters,
+    post: mailer,
+    ownerLetters: new SecurityNotices(db, sql, mailer, storedLimiters, unlimited),
     people: new AuthService(accounts, sessions, admins),
-    codes: new EmailCodes(sql, key, post, kept, isHome, unlimited),
-    guesses: new PasswordGuard(accounts, kept, isHome, unlimited),
-    authenticators: new TwoFactorAuth(db, sql, key, kept),
+    codes: new EmailCodes(sql, key, mailer, storedLimiters, isSignedInAddress, unlimited),
+    guesses: new PasswordGuard(accounts, storedLimiters, isSignedInAddress, unlimited),
+    authenticators: new TwoFactorAuth(db, sql, key, storedLimiters),
     copies: new CloudCopyStore(db, sql),
   };
 }

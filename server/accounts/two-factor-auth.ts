@@ -43,24 +43,25 @@ export type MarkCodeUsed = () => void;
 export function matchTotpStep(secret: string, token: string, timestamp = Date.now()): number | null {
   if (!/^\d{6}$/.test(token)) return null;
   const totp = new TOTP({ secret: Secret.fromBase32(secret) });
-  const off = totp.validate({ token, timestamp, window: 1 });
-  return off === null ? null : totp.counter({ timestamp }) + off;
+  const stepOffset = totp.validate({ token, timestamp, window: 1 });
+  return stepOffset === null ? null : totp.counter({ timestamp }) + stepOffset;
 }
 
 function linkOf(mail: string, secret: string): string {
-  const label = [...mail];
-  const link = () => `otpauth://totp/Jovimar:${encodeURIComponent(label.join(''))}?secret=${secret}&issuer=Jovimar`;
-  while (link().length > LINK_BYTES) label.pop();
-  return link();
+  const shortenedMail = [...mail];
+  const createUri = () =>
+    `otpauth://totp/Jovimar:${encodeURIComponent(shortenedMail.join(''))}?secret=${secret}&issuer=Jovimar`;
+  while (createUri().length > LINK_BYTES) shortenedMail.pop();
+  return createUri();
 }
 
 function recoveryCode(): string {
-  const letters = Array.from({ length: 8 }, () => ALPHABET[randomInt(ALPHABET.length)]).join('');
-  return `${letters.slice(0, 4)}-${letters.slice(4)}`;
+  const characters = Array.from({ length: 8 }, () => ALPHABET[randomInt(ALPHABET.length)]).join('');
+  return `${characters.slice(0, 4)}-${characters.slice(4)}`;
 }
 
-function plain(typed: string): string {
-  return typed.toLowerCase().replace(/[^a-z\d]/g, '');
+function plain(typedCode: string): string {
+  return typedCode.toLowerCase().replace(/[^a-z\d]/g, '');
 }
 
 export class TwoFactorAuth {
@@ -71,9 +72,9 @@ export class TwoFactorAuth {
     private readonly db: Database,
     private readonly sql: StatementCache,
     private readonly key: ServerKey,
-    kept: StoredRateLimiters,
+    storedLimiters: StoredRateLimiters,
   ) {
-    this.wrong = kept.createLimiter("an authenticator's codes", 10, HOUR);
+    this.wrong = storedLimiters.createLimiter("an authenticator's codes", 10, HOUR);
   }
 
   isOn(id: string): boolean {
@@ -98,51 +99,51 @@ export class TwoFactorAuth {
    * Turns on two-factor authentication and returns the recovery codes, which are shown only once. If the device repeats
    * the request because it got no response, it receives the same codes again.
    */
-  turnOn(id: string, typed: string): Promise<string[]> {
-    const setup = fingerprintOf(id, this.row(id)?.begun, typed);
-    return this.told.get(setup, async () => this.db.transaction(() => this.confirm(id, typed))());
+  turnOn(id: string, typedCode: string): Promise<string[]> {
+    const setup = fingerprintOf(id, this.row(id)?.begun, typedCode);
+    return this.told.get(setup, async () => this.db.transaction(() => this.confirm(id, typedCode))());
   }
 
-  private confirm(id: string, typed: string): string[] {
+  private confirm(id: string, typedCode: string): string[] {
     this.refuseOn(id);
     const row = this.row(id);
     if (!row || Date.now() - row.begun > SETUP_MS) throw new HttpError(409, 'totp_setup', 'Begin the set-up again');
-    this.check(id, typed)();
+    this.check(id, typedCode)();
     const codes = Array.from({ length: RECOVERY_CODES }, recoveryCode);
     for (const code of codes) this.sql('REPLACE INTO recovery_codes VALUES (?, ?)').run(id, this.hashOf(id, code));
     this.sql('UPDATE authenticators SET since = ? WHERE account = ?').run(Date.now(), id);
     return codes;
   }
 
-  turnOff(id: string, typed: string): void {
-    if (this.isOn(id)) this.check(id, typed);
+  turnOff(id: string, typedCode: string): void {
+    if (this.isOn(id)) this.check(id, typedCode);
     this.sql('DELETE FROM authenticators WHERE account = ?').run(id);
   }
 
   /** Checks the second factor of a sign-in or a password reset. Returns null if a code is needed but wasn't sent. */
-  pass(id: string, typed: string | null | undefined): MarkCodeUsed | null {
+  pass(id: string, typedCode: string | null | undefined): MarkCodeUsed | null {
     if (!this.isOn(id)) return () => {};
-    return typed ? this.check(id, typed) : null;
+    return typedCode ? this.check(id, typedCode) : null;
   }
 
-  private check(id: string, typed: string): MarkCodeUsed {
+  private check(id: string, typedCode: string): MarkCodeUsed {
     this.wrong.check(id);
-    const spend = this.byTime(id, typed) ?? this.byRecovery(id, typed);
-    if (spend) return spend;
+    const markUsed = this.byTime(id, typedCode) ?? this.byRecovery(id, typedCode);
+    if (markUsed) return markUsed;
     this.wrong.add(id);
     throw new HttpError(403, 'totp_wrong', "The authenticator's code is wrong");
   }
 
-  private byTime(id: string, typed: string): MarkCodeUsed | null {
+  private byTime(id: string, typedCode: string): MarkCodeUsed | null {
     const row = this.row(id);
-    const step = row ? matchTotpStep(this.key.open(id, row.sealed), plain(typed)) : null;
+    const step = row ? matchTotpStep(this.key.open(id, row.sealed), plain(typedCode)) : null;
     if (!row || step === null) return null;
     if (step <= row.step) throw new HttpError(403, 'totp_used', 'This code was used already');
     return () => this.sql('UPDATE authenticators SET step = ? WHERE account = ?').run(step, id);
   }
 
-  private byRecovery(id: string, typed: string): MarkCodeUsed | null {
-    const hash = this.hashOf(id, typed);
+  private byRecovery(id: string, typedCode: string): MarkCodeUsed | null {
+    const hash = this.hashOf(id, typedCode);
     if (!this.sql('SELECT 1 FROM recovery_codes WHERE account = ? AND hash = ?').get(id, hash)) return null;
     return () => this.sql('DELETE FROM recovery_codes WHERE account = ? AND hash = ?').run(id, hash);
   }

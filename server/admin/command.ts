@@ -5,7 +5,7 @@ export interface AdminCommand {
   parameters?: string;
   description: string;
   /** Runs the command and returns the lines to print. */
-  run(store: DatabaseHandle, words: readonly string[]): string[];
+  run(store: DatabaseHandle, args: readonly string[]): string[];
 }
 
 export type AdminCommands = Readonly<Record<string, AdminCommand>>;

@@ -12,7 +12,7 @@ const COMMANDS = new Map<string, AdminCommand>(
   Object.entries({ ...MODERATION_COMMANDS, ...LIBRARY_COMMANDS, ...API_LINK_COMMANDS }),
 );
 
-const usage = (name: string, { parameters: takes = '' }: AdminCommand): string => `${name} ${takes}`;
+const usage = (name: string, { parameters: parameters = '' }: AdminCommand): string => `${name} ${parameters}`;
 
 function help(): string {
   const lines = [...COMMANDS].map(([name, command]) => `  ${usage(name, command).padEnd(40)}${command.description}`);
@@ -37,17 +37,17 @@ function refuseUnreachable(file: string, dataDir: string): void {
  * Runs a command of `npm run admin`, also while the server is running. Returns the text to print, or throws an
  * `AdminCommandError`.
  */
-export function admin(settings: Pick<Settings, 'dataDir' | 'simulated'>, [name, ...words]: readonly string[]): string {
+export function admin(settings: Pick<Settings, 'dataDir' | 'simulated'>, [name, ...args]: readonly string[]): string {
   if (!name) return help();
   const command = COMMANDS.get(name);
   if (!command) throw new AdminCommandError(`There is no command "${name}".\n${help()}`);
-  if (words.length < (command.parameters?.match(/</g)?.length ?? 0))
+  if (args.length < (command.parameters?.match(/</g)?.length ?? 0))
     throw new AdminCommandError(`npm run admin ${usage(name, command)}`);
   const file = getDatabasePath(settings);
   refuseUnreachable(file, settings.dataDir);
   const db = openSharedDatabase(file);
   try {
-    return command.run({ db, sql: createStatementCache(db) }, words).join('\n') || 'None.';
+    return command.run({ db, sql: createStatementCache(db) }, args).join('\n') || 'None.';
   } finally {
     db.close();
   }

@@ -54,8 +54,8 @@ export class AlertChecker {
   replace(account: string, rules: readonly ServerAlertRule[]): void {
     const texts = rules.map((rule) => JSON.stringify(rule));
     this.db.transaction(() => {
-      const drop = 'DELETE FROM alert_rules WHERE account = ? AND rule NOT IN (SELECT value FROM json_each(?))';
-      this.sql(drop).run(account, JSON.stringify(texts));
+      const deleteOld = 'DELETE FROM alert_rules WHERE account = ? AND rule NOT IN (SELECT value FROM json_each(?))';
+      this.sql(deleteOld).run(account, JSON.stringify(texts));
       const add = this.sql('INSERT OR IGNORE INTO alert_rules (account, id, sym, rule) VALUES (?, ?, ?, ?)');
       for (const [place, { id, sym }] of rules.entries()) add.run(account, id, sym, texts[place]);
     })();
@@ -74,17 +74,17 @@ export class AlertChecker {
 
   /** Checks all rules. Those of symbols without a current price stay as they are. */
   async look(): Promise<void> {
-    const watched = this.sql<{ sym: string }>('SELECT DISTINCT sym FROM alert_rules').all();
-    this.minutes = new Map(watched.map(({ sym }) => [sym, this.minutes.get(sym) ?? []]));
-    if (watched.length === 0) return;
-    const letOthersIn = createYielder();
+    const symbols = this.sql<{ sym: string }>('SELECT DISTINCT sym FROM alert_rules').all();
+    this.minutes = new Map(symbols.map(({ sym }) => [sym, this.minutes.get(sym) ?? []]));
+    if (symbols.length === 0) return;
+    const yieldToOthers = createYielder();
     for (const { sym, p } of await this.prices().catch(() => [])) {
       const minutes = this.minutes.get(sym);
       if (!minutes || !p || p < 0) continue;
-      const market = marketOf(minutes, p);
-      for (let last: number | undefined = 0; last !== undefined; await letOthersIn()) {
+      const priceWindow = marketOf(minutes, p);
+      for (let last: number | undefined = 0; last !== undefined; await yieldToOthers()) {
         const after: number = last;
-        const check = this.db.transaction(() => this.check(sym, market, after));
+        const check = this.db.transaction(() => this.check(sym, priceWindow, after));
         last = withoutDiskSync(this.db, check);
       }
     }
@@ -98,24 +98,24 @@ export class AlertChecker {
    * Checks the next rules of a symbol, beginning after the row `after`. Returns the last row; undefined if there are no
    * more rules.
    */
-  private check(sym: string, market: PriceWindow, after: number): number | undefined {
+  private check(sym: string, priceWindow: PriceWindow, after: number): number | undefined {
     const now = Date.now();
     const rows = this.sql<Row>(
       `SELECT rowid, account, rule, fired_at AS firedAt, held FROM alert_rules
        WHERE sym = ? AND rowid > ? ORDER BY rowid LIMIT ${CHECKED_AT_ONCE}`,
     ).all(sym, after);
-    const note = this.sql('UPDATE alert_rules SET fired_at = ?, held = ? WHERE rowid = ?');
-    const tell = this.sql('INSERT INTO alert_events (account, rule, t, title, body) VALUES (?, ?, ?, ?, ?)');
+    const updateRule = this.sql('UPDATE alert_rules SET fired_at = ?, held = ? WHERE rowid = ?');
+    const addEvent = this.sql('INSERT INTO alert_events (account, rule, t, title, body) VALUES (?, ?, ?, ?, ?)');
     const newest = 'SELECT id FROM alert_events WHERE account = @account ORDER BY id DESC LIMIT 1 OFFSET @kept';
-    const drop = this.sql(`DELETE FROM alert_events WHERE account = @account AND id <= (${newest})`);
+    const deleteOld = this.sql(`DELETE FROM alert_events WHERE account = @account AND id <= (${newest})`);
     for (const { rowid, account, rule: text, firedAt, held } of rows) {
       const rule = JSON.parse(text) as ServerAlertRule;
-      const notice = evaluateAlertRule(rule, market);
-      if (notice && canFireAgain(rule, firedAt, held === 1, now)) {
-        tell.run(account, rule.id, now, notice.title, notice.body);
-        drop.run({ account, kept: KEPT });
-        note.run(now, 1, rowid);
-      } else if (!notice && held) note.run(firedAt, 0, rowid);
+      const alertText = evaluateAlertRule(rule, priceWindow);
+      if (alertText && canFireAgain(rule, firedAt, held === 1, now)) {
+        addEvent.run(account, rule.id, now, alertText.title, alertText.body);
+        deleteOld.run({ account, kept: KEPT });
+        updateRule.run(now, 1, rowid);
+      } else if (!alertText && held) updateRule.run(firedAt, 0, rowid);
     }
     return rows[CHECKED_AT_ONCE - 1]?.rowid;
   }
@@ -132,8 +132,11 @@ function marketOf(minutes: Minute[], price: number): PriceWindow {
   const range = (window: number) => {
     const known = ranges.get(window);
     if (known) return known;
-    const within = minutes.filter((minute) => minute.t >= t - window && minute.t <= t);
-    const found = { low: Math.min(...within.map(({ low }) => low)), high: Math.max(...within.map(({ high }) => high)) };
+    const recentMinutes = minutes.filter((minute) => minute.t >= t - window && minute.t <= t);
+    const found = {
+      low: Math.min(...recentMinutes.map(({ low }) => low)),
+      high: Math.max(...recentMinutes.map(({ high }) => high)),
+    };
     ranges.set(window, found);
     return found;
   };

@@ -16,18 +16,18 @@ import { AlertChecker } from './checker';
 
 const LOOK_MS = 15 * SECOND;
 
-export function alerts({ db, people }: AccountServices, source: FetchSource): FastifyPluginAsyncTypebox {
-  const watch = new AlertChecker(db, mexc(createJsonFetcher(source)).symbols);
+export function alerts({ db, people: auth }: AccountServices, source: FetchSource): FastifyPluginAsyncTypebox {
+  const checker = new AlertChecker(db, mexc(createJsonFetcher(source)).symbols);
   return async (api) => {
     api.put('/alerts', withBodySchema({ rules: Type.Array(ServerAlertRule, { maxItems: 120 }) }), async (request) => {
-      const { id } = people.signedIn(request).account;
-      watch.replace(id, request.body.rules.map(pickRuleFields));
+      const { id } = auth.signedIn(request).account;
+      checker.replace(id, request.body.rules.map(pickRuleFields));
       return {};
     });
     api.get('/alerts/events', withQuerySchema({ since: Type.Optional(NonNegativeNumber) }), async (request) =>
-      watch.events(people.signedIn(request).account.id, request.query.since ?? 0),
+      checker.events(auth.signedIn(request).account.id, request.query.since ?? 0),
     );
-    runEvery(api, LOOK_MS, () => watch.look());
-    runEvery(api, HOUR, () => watch.sweep());
+    runEvery(api, LOOK_MS, () => checker.look());
+    runEvery(api, HOUR, () => checker.sweep());
   };
 }

@@ -45,8 +45,8 @@ export interface AlertText {
 export function evaluateAlertRule(rule: ServerAlertRule, { price, range }: PriceWindow): AlertText | null {
   const body = `${price} $`;
   if (rule.type === 'price') {
-    const [holds, sign] = rule.cond === 'above' ? [price >= rule.value, '≥'] : [price <= rule.value, '≤'];
-    return holds ? { title: `${rule.sym} ${sign} ${rule.value} $`, body } : null;
+    const [isMet, sign] = rule.cond === 'above' ? [price >= rule.value, '≥'] : [price <= rule.value, '≤'];
+    return isMet ? { title: `${rule.sym} ${sign} ${rule.value} $`, body } : null;
   }
   const { low, high } = range(rule.window);
   const rise = rule.dir === 'down' ? 0 : 100 * (price / low - 1);
@@ -56,10 +56,10 @@ export function evaluateAlertRule(rule: ServerAlertRule, { price, range }: Price
 }
 
 /** Whether a rule may fire now. `isStillMet` means that its condition has been met ever since it last fired. */
-export function canFireAgain(rule: ServerAlertRule, firedAt: number | null, held: boolean, now: number): boolean {
+export function canFireAgain(rule: ServerAlertRule, firedAt: number | null, isStillMet: boolean, now: number): boolean {
   if (firedAt === null) return true;
   if (rule.repeat === 'once') return false;
   if (rule.repeat === 'day') return now - firedAt > DAY + MINUTE;
   // One minute more, so that the movement of the last alert is no longer within the rule's time window.
-  return rule.type === 'jump' ? now - firedAt > (Math.max(LEAST_REST, rule.window) + 1) * MINUTE : !held;
+  return rule.type === 'jump' ? now - firedAt > (Math.max(LEAST_REST, rule.window) + 1) * MINUTE : !isStillMet;
 }

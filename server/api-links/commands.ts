@@ -9,20 +9,18 @@ export const API_LINK_COMMANDS: AdminCommands = {
   links: {
     parameters: '<person>',
     description: 'lists the exchange keys on their devices',
-    run: (store, [person]) =>
-      new ApiLinkStore(store.db)
-        .of(resolveAccountId(store, person))
-        .map(({ id, ex, perms, since, at, err, revoked }) => {
-          const facts = [id, ex, perms.join('+'), since && `since ${minute(since)}`, `reported ${minute(at)}`, err];
-          return [...facts, revoked && 'revoked, waits for its device'].filter(Boolean).join('  ');
-        }),
+    run: (store, [name]) =>
+      new ApiLinkStore(store.db).of(resolveAccountId(store, name)).map(({ id, ex, perms, since, at, err, revoked }) => {
+        const facts = [id, ex, perms.join('+'), since && `since ${minute(since)}`, `reported ${minute(at)}`, err];
+        return [...facts, revoked && 'revoked, waits for its device'].filter(Boolean).join('  ');
+      }),
   },
   revoke: {
     parameters: '<person> <link>',
     description: 'has the device delete that key when it next reports',
-    run(store, [person, id = '']) {
-      if (!new ApiLinkStore(store.db).revoke(resolveAccountId(store, person), id))
-        throw new AdminCommandError(`${person} has no link "${id}"`);
+    run(store, [name, id = '']) {
+      if (!new ApiLinkStore(store.db).revoke(resolveAccountId(store, name), id))
+        throw new AdminCommandError(`${name} has no link "${id}"`);
       return ['Revoked. The key works at the exchange until its owner deletes it there.'];
     },
   },

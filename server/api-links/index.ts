@@ -10,15 +10,15 @@ import { ApiLinkId, ApiLinkStore, ApiLinkReport } from './link-store';
 
 const MOST = { maxItems: 100 };
 
-export function apiLinks({ db, people }: AccountServices): FastifyPluginAsyncTypebox {
+export function apiLinks({ db, people: auth }: AccountServices): FastifyPluginAsyncTypebox {
   const links = new ApiLinkStore(db);
-  const list = withBodySchema({
+  const deviceLinksBody = withBodySchema({
     scope: Type.String({ pattern: '^[0-9a-f]{8}$' }),
     links: Type.Array(ApiLinkReport, MOST),
   });
   return async (api) => {
-    api.put('/account/api-links', list, async (request) => {
-      const { account } = people.signedIn(request);
+    api.put('/account/api-links', deviceLinksBody, async (request) => {
+      const { account } = auth.signedIn(request);
       const { scope } = request.body;
       const reports = request.body.links.map((report) => pickKnownFields(ApiLinkReport, report));
       if (reports.some(({ id }) => !id.startsWith(scope)))
@@ -26,7 +26,7 @@ export function apiLinks({ db, people }: AccountServices): FastifyPluginAsyncTyp
       return { revoked: links.replace(account.id, scope, reports) };
     });
     api.post('/account/api-links/ack', withBodySchema({ ids: Type.Array(ApiLinkId, MOST) }), async (request) => {
-      links.confirm(people.signedIn(request).account.id, request.body.ids);
+      links.confirm(auth.signedIn(request).account.id, request.body.ids);
       return {};
     });
   };

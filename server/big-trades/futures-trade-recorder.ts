@@ -44,8 +44,8 @@ export class FuturesTradeRecorder implements BigTradeSource {
 
   private readonly ask: FetchJson;
 
-  constructor(db: Database, ask: FetchJson) {
-    this.ask = new ClientQuotas(() => BEGINNINGS.part, BEGINNINGS.ofOne).over(ask);
+  constructor(db: Database, fetchJson: FetchJson) {
+    this.ask = new ClientQuotas(() => BEGINNINGS.part, BEGINNINGS.ofOne).over(fetchJson);
     this.store = new BigTradeStore(db, this.keepDays);
     this.coins = this.store.loadFollowedCoins();
   }
@@ -66,14 +66,14 @@ export class FuturesTradeRecorder implements BigTradeSource {
     this.store.save(this.coins);
   }
 
-  async since(coin: string, site: string): Promise<number | null> {
+  async since(coin: string, clientNetwork: string): Promise<number | null> {
     const now = Date.now();
-    const known = this.coins.get(coin);
-    if (!known) return this.beginnings.get(coin, () => this.follow(coin, site));
-    if (this.broughtBy.get(coin) !== site) this.broughtBy.delete(coin);
-    if (now - known.readTo > BREAK_MS) return this.beginnings.get(coin, () => this.begin(coin));
-    known.askedAt = now;
-    return known.since;
+    const followed = this.coins.get(coin);
+    if (!followed) return this.beginnings.get(coin, () => this.follow(coin, clientNetwork));
+    if (this.broughtBy.get(coin) !== clientNetwork) this.broughtBy.delete(coin);
+    if (now - followed.readTo > BREAK_MS) return this.beginnings.get(coin, () => this.begin(coin));
+    followed.askedAt = now;
+    return followed.since;
   }
 
   trades(coin: string, from: number, to: number): AsyncIterable<BigTrade[]> {
@@ -84,30 +84,30 @@ export class FuturesTradeRecorder implements BigTradeSource {
   async readNextPage(): Promise<void> {
     const now = Date.now();
     for (const [coin, { askedAt }] of this.coins) if (now - askedAt > LATELY_MS) this.coins.delete(coin);
-    const [behind] = [...this.coins].toSorted(([, a], [, b]) => a.readTo - b.readTo);
-    if (!behind || now - behind[1].readTo < EVERY_MS) return;
-    const [coin, followed] = behind;
+    const [oldest] = [...this.coins].toSorted(([, a], [, b]) => a.readTo - b.readTo);
+    if (!oldest || now - oldest[1].readTo < EVERY_MS) return;
+    const [coin, followed] = oldest;
     if (now - followed.readTo > BREAK_MS) await this.beginnings.get(coin, () => this.begin(coin, followed.askedAt));
     else this.take(coin, followed, await this.page(coin, followed.next));
   }
 
-  private async follow(coin: string, site: string): Promise<number | null> {
+  private async follow(coin: string, clientNetwork: string): Promise<number | null> {
     const since = await this.begin(coin);
     if (since === null) return null;
-    this.broughtBy.set(coin, site);
+    this.broughtBy.set(coin, clientNetwork);
     if (this.coins.size <= COINS_AT_MOST) return since;
-    const brought = [...this.coins].filter(([other]) => this.broughtBy.get(other) === site);
-    const [idle] = (brought.length > COINS_OF_ONE ? brought : [...this.coins]).toSorted(
+    const requestedByClient = [...this.coins].filter(([other]) => this.broughtBy.get(other) === clientNetwork);
+    const [leastRequested] = (requestedByClient.length > COINS_OF_ONE ? requestedByClient : [...this.coins]).toSorted(
       ([, a], [, b]) => a.askedAt - b.askedAt,
     );
-    if (idle) this.coins.delete(idle[0]);
+    if (leastRequested) this.coins.delete(leastRequested[0]);
     return since;
   }
 
   /** Begins to record a coin with its latest trades. Returns since when it is recorded; null if it has no futures. */
   private async begin(coin: string, askedAt = Date.now()): Promise<number | null> {
-    const fills = await this.page(coin);
-    const [first] = fills;
+    const trades = await this.page(coin);
+    const [first] = trades;
     if (!first) {
       this.coins.delete(coin);
       return null;
@@ -118,7 +118,7 @@ export class FuturesTradeRecorder implements BigTradeSource {
     this.take(
       coin,
       followed,
-      fills.filter(({ t }) => t > first.t),
+      trades.filter(({ t }) => t > first.t),
     );
     return followed.since;
   }
@@ -135,16 +135,16 @@ export class FuturesTradeRecorder implements BigTradeSource {
     }
   }
 
-  private take(coin: string, followed: FollowedCoin, fills: readonly RawChartEvent[]): void {
-    const full = fills.length === PAGE;
-    const last = fills.at(-1);
-    followed.readTo = full && last ? last.t : Date.now();
+  private take(coin: string, followed: FollowedCoin, trades: readonly RawChartEvent[]): void {
+    const isFullPage = trades.length === PAGE;
+    const last = trades.at(-1);
+    followed.readTo = isFullPage && last ? last.t : Date.now();
     if (!last) return;
     // The last order may continue on the next page, so that page begins with it.
-    const open = fills.findIndex(({ t }) => t === last.t);
-    const whole = open === 0 && full ? fills : fills.slice(0, open);
-    followed.next = Number(fills[whole.length]?.id ?? Number(last.id) + 1);
-    const large = normalize(orders(whole), { from: 0, to: Infinity }, this.minUsd).map(
+    const lastOrderIndex = trades.findIndex(({ t }) => t === last.t);
+    const completeOrders = lastOrderIndex === 0 && isFullPage ? trades : trades.slice(0, lastOrderIndex);
+    followed.next = Number(trades[completeOrders.length]?.id ?? Number(last.id) + 1);
+    const large = normalize(orders(completeOrders), { from: 0, to: Infinity }, this.minUsd).map(
       ({ t, side, price, usd, n = 1 }): BigTrade => [t, side, Number(price.toPrecision(10)), Math.round(usd), n],
     );
     if (large.length > 0) this.store.save(this.coins, coin, large);

@@ -18,7 +18,7 @@ export interface BigTradeSource {
    * Returns since when the coin's trades have been recorded without a gap; null for a coin that the exchange doesn't
    * have. Also begins to record it for the client `clientNetwork`.
    */
-  since(coin: string, site: string): number | null | Promise<number | null>;
+  since(coin: string, clientNetwork: string): number | null | Promise<number | null>;
   /** Returns the trades in several parts, the oldest first. */
   trades(coin: string, from: number, to: number): AsyncIterable<readonly BigTrade[]>;
 }
@@ -40,20 +40,20 @@ function largest(trades: readonly BigTrade[], min: number): { items: readonly Bi
   return least === undefined ? { items, min } : { items: items.filter(([, , , usd]) => usd > least), min: least + 1 };
 }
 
-export function bigTradeRoutes(record: BigTradeSource): FastifyPluginAsyncTypebox {
+export function bigTradeRoutes(recorder: BigTradeSource): FastifyPluginAsyncTypebox {
   return async (api) => {
     api.get('/bigtrades', withQuerySchema(QUERY), async ({ query, ip }) => {
       const { sym: coin, from = 0, to = Infinity } = query;
-      const min = Math.max(record.minUsd, query.min ?? 0);
-      const since = await Promise.resolve(record.since(coin, clientAddressOf(ip))).catch((error: unknown) => {
+      const min = Math.max(recorder.minUsd, query.min ?? 0);
+      const since = await Promise.resolve(recorder.since(coin, clientAddressOf(ip))).catch((error: unknown) => {
         throw error instanceof HttpError ? error : new HttpError(502, 'source', 'The exchange did not answer');
       });
       let found = largest([], min);
-      for await (const part of record.trades(coin, from, Math.min(Date.now(), to))) {
-        const items = found.items.concat(part.filter(([, , , usd]) => usd >= found.min));
+      for await (const trades of recorder.trades(coin, from, Math.min(Date.now(), to))) {
+        const items = found.items.concat(trades.filter(([, , , usd]) => usd >= found.min));
         found = items.length > 2 * MOST ? largest(items, found.min) : { ...found, items };
       }
-      return { ...largest(found.items, found.min), since, keepDays: record.keepDays, source: record.source };
+      return { ...largest(found.items, found.min), since, keepDays: recorder.keepDays, source: recorder.source };
     });
   };
 }

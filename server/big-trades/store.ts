@@ -53,16 +53,16 @@ export class BigTradeStore {
    * parts.
    */
   async *read(coin: string, from: number, to: number): AsyncGenerator<BigTrade[]> {
-    const following = this.db
+    const selectNext = this.db
       .prepare<unknown[], BigTrade>(
         `SELECT t, side, price, usd, n FROM big_trades WHERE coin = ? AND (t, side, price, usd) > (?, ?, ?, ?) AND t <= ?
          ORDER BY t, side, price, usd LIMIT ${READ_AT_ONCE}`,
       )
       .raw();
-    const pause = createYielder();
+    const yieldToOthers = createYielder();
     for (let last: readonly unknown[] | undefined = [from, '', 0, 0]; last;) {
-      await pause();
-      const part: BigTrade[] = following.all(coin, ...last, to);
+      await yieldToOthers();
+      const part: BigTrade[] = selectNext.all(coin, ...last, to);
       yield part;
       last = part[READ_AT_ONCE - 1]?.slice(0, 4);
     }

@@ -16,8 +16,8 @@ export function createTestJpeg(w = 40, h = 30): string {
 
 export const idsOf = (page: { items: { id: string }[] }): string[] => page.items.map(({ id }) => id);
 
-export async function startCommunityServer(own: Partial<Settings> = {}) {
-  const server = await startTestServer({ admins: [ADMIN], unlimited: true, ...own });
+export async function startCommunityServer(settings: Partial<Settings> = {}) {
+  const server = await startTestServer({ admins: [ADMIN], unlimited: true, ...settings });
 
   async function member(nick?: string, mail?: string) {
     const account = await server.newAccount(mail);
@@ -28,8 +28,8 @@ export async function startCommunityServer(own: Partial<Settings> = {}) {
       ...device,
       id: account.user.id,
       /** Publishes a post and returns it, with its path in addition. */
-      write: async (text: string, more: object = {}, feed = 'community') => {
-        const post = await device.post(`/voice/${feed}`, { title: '', text, symbols: [], ...more });
+      write: async (text: string, fields: object = {}, feed = 'community') => {
+        const post = await device.post(`/voice/${feed}`, { title: '', text, symbols: [], ...fields });
         return { ...post, path: `/voice/${feed}/${post.id}` };
       },
       rating: async (): Promise<number> => (await device.get('/profile')).stats.rating,

@@ -23,23 +23,23 @@ export const COMMUNITY_FEATURES = {
 };
 
 export function community(office: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
-  const desk = createCommunityServices(office);
-  office.people.addUserFields((account) => toAuthorLook(desk.profiles.of(account.id), account));
-  office.people.onBeforeErase((account) => desk.files.empty({ account: account.id }));
+  const services = createCommunityServices(office);
+  office.people.addUserFields((account) => toAuthorLook(services.profiles.of(account.id), account));
+  office.people.onBeforeErase((account) => services.files.empty({ account: account.id }));
   return async (api) => {
-    await api.register(feedWriteRoutes(desk, tickets));
-    await api.register(async (open) => {
-      await limitRequestRate(open, office.settings);
-      await open.register(feedReadRoutes(desk));
+    await api.register(feedWriteRoutes(services, tickets));
+    await api.register(async (publicApi) => {
+      await limitRequestRate(publicApi, office.settings);
+      await publicApi.register(feedReadRoutes(services));
     });
-    for (const paths of [
+    for (const createRoutes of [
       recordActionRoutes,
       sharePageRoutes,
       ownProfileRoutes,
       publicProfileRoutes,
       reportAndAppealRoutes,
     ]) {
-      await api.register(paths(desk));
+      await api.register(createRoutes(services));
     }
   };
 }

@@ -22,8 +22,8 @@ export class PostingRules {
     private readonly office: AccountServices,
     private readonly square: CommunityData,
   ) {
-    for (const [deed, [minute, day]] of Object.entries(MOST)) {
-      this.tallies.set(deed, [
+    for (const [action, [minute, day]] of Object.entries(MOST)) {
+      this.tallies.set(action, [
         new RateLimiter(day, DAY, { status: 429, code: 'too_many' }),
         new RateLimiter(minute, MINUTE),
       ]);
@@ -52,10 +52,10 @@ export class PostingRules {
    * Counts an action and throws if there were too many. Call it after all other checks, so that refused actions don't
    * count.
    */
-  count(account: Account, deed: Deed): void {
+  count(account: Account, action: Deed): void {
     if (this.office.settings.unlimited || this.office.people.isAdmin(account)) return;
-    const tallies = this.tallies.get(deed) ?? [];
-    for (const tally of tallies) tally.check(account.id);
-    for (const tally of tallies) tally.add(account.id);
+    const limiters = this.tallies.get(action) ?? [];
+    for (const limiter of limiters) limiter.check(account.id);
+    for (const limiter of limiters) limiter.add(account.id);
   }
 }

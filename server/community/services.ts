@@ -3,9 +3,9 @@ import type { AccountServices } from '../accounts/services';
 import { PostingRules } from './posting-rules';
 import { openCommunityData } from './data';
 
-export function createCommunityServices(office: AccountServices) {
-  const square = openCommunityData(office);
-  return { ...office, ...square, manners: new PostingRules(office, square) };
+export function createCommunityServices(services: AccountServices) {
+  const data = openCommunityData(services);
+  return { ...services, ...data, manners: new PostingRules(services, data) };
 }
 
 export type CommunityServices = ReturnType<typeof createCommunityServices>;

@@ -39,16 +39,16 @@ const Notice = Type.Object({
 const Maintenance = Type.Object({ on: Type.Boolean(), text: Text, until: Type.Optional(EpochMs) });
 
 /** The schema of an app update. Clients recognise the platform by the file extension in the link. */
-function buildOf(installer: boolean) {
-  const fits = (link: string): boolean => {
+function buildOf(isInstaller: boolean) {
+  const isValidLink = (link: string): boolean => {
     const url = URL.canParse(link) ? new URL(link) : null;
-    return url?.protocol === 'https:' && !url.username && !url.password && /\.exe$/i.test(url.pathname) === installer;
+    return url?.protocol === 'https:' && !url.username && !url.password && /\.exe$/i.test(url.pathname) === isInstaller;
   };
-  const wrong = `must be an https link without a user name that ${installer ? 'ends' : 'does not end'} in ".exe"`;
+  const wrong = `must be an https link without a user name that ${isInstaller ? 'ends' : 'does not end'} in ".exe"`;
   return Type.Object({
     version: Type.String({ pattern: '^\\d+(\\.\\d+)*$' }),
     code: Type.Optional(Type.Integer({ minimum: 0 })),
-    url: Type.Refine(Type.String(), fits, () => wrong),
+    url: Type.Refine(Type.String(), isValidLink, () => wrong),
     size: Type.Integer({ minimum: 1 }),
     sha256: Type.String({ pattern: '^[0-9a-fA-F]{64}$' }),
     at: Type.Optional(Type.String({ pattern: '^\\d{4}-\\d\\d-\\d\\d' })),
@@ -69,24 +69,24 @@ const Conditions = Type.Partial(
 export type Conditions = Static<typeof Conditions>;
 
 /** Returns the paths of unknown properties, so that spelling mistakes can be reported. */
-function strangers(given: unknown, known: unknown, place = ''): string[] {
-  if (!isRecord(given) || !isRecord(known)) {
-    const pairs = Array.isArray(given) && Array.isArray(known) ? given : [];
-    return pairs.flatMap((one, i) => strangers(one, (known as unknown[])[i], `${place}/${i}`));
+function strangers(value: unknown, schemaValue: unknown, place = ''): string[] {
+  if (!isRecord(value) || !isRecord(schemaValue)) {
+    const pairs = Array.isArray(value) && Array.isArray(schemaValue) ? value : [];
+    return pairs.flatMap((one, i) => strangers(one, (schemaValue as unknown[])[i], `${place}/${i}`));
   }
-  return Object.keys(given).flatMap((name) =>
-    name in known ? strangers(given[name], known[name], `${place}/${name}`) : [`${place}/${name}`],
+  return Object.keys(value).flatMap((name) =>
+    name in schemaValue ? strangers(value[name], schemaValue[name], `${place}/${name}`) : [`${place}/${name}`],
   );
 }
 
 function checked(text: string): Conditions {
   // `trim` also removes a byte order mark, which some Windows editors add.
-  const given: unknown = JSON.parse(text.trim());
-  if (Value.Check(Conditions, given)) return given;
-  const faults = Value.Errors(Conditions, given).map(
+  const value: unknown = JSON.parse(text.trim());
+  if (Value.Check(Conditions, value)) return value;
+  const errors = Value.Errors(Conditions, value).map(
     ({ instancePath, message }) => `${instancePath || '/'} ${message}`,
   );
-  throw new Error(faults.join('; '));
+  throw new Error(errors.join('; '));
 }
 
 /**
@@ -97,17 +97,17 @@ function checked(text: string): Conditions {
  */
 export function createConditionsReader(dataDir: string): () => Conditions {
   const file = join(dataDir, 'conditions.json');
-  let held: Conditions = {};
-  let seen: string | null = null;
+  let current: Conditions = {};
+  let lastText: string | null = null;
   let readAt = -Infinity;
 
   function read(): void {
     try {
       const text = existsSync(file) ? readFileSync(file, 'utf8') : '{}';
-      if (text === seen) return;
-      seen = text;
-      held = checked(text);
-      const unknown = strangers(held, Value.Clean(Conditions, structuredClone(held)));
+      if (text === lastText) return;
+      lastText = text;
+      current = checked(text);
+      const unknown = strangers(current, Value.Clean(Conditions, structuredClone(current)));
       if (unknown.length > 0) console.warn(`${file}: nothing is called ${unknown.join(', ')}`);
     } catch (error) {
       console.error(`${file} isn't used: ${(error as Error).message}`);
@@ -119,6 +119,6 @@ export function createConditionsReader(dataDir: string): () => Conditions {
       readAt = Date.now();
       read();
     }
-    return held;
+    return current;
   };
 }

@@ -38,48 +38,52 @@ function maintenanceOf({ maintenance }: Conditions) {
  * Creates the responses of `/config` and `/service` from the same state. `cond` in the latter is the revision of the
  * former.
  */
-function answersOf(held: Conditions, at: number, admin: boolean) {
-  const maintenance = maintenanceOf(held);
-  const items = { ...SHOWN, ...held.items };
-  const owners = { items, events: held.events ?? [], season: held.season ?? seasonOf(new Date(at)) };
-  const cond = revisionOf(owners);
-  const notices = (held.notices ?? []).filter((notice) => !notice.to || notice.to > at);
-  const next = notices.map((notice) => notice.from ?? 0).filter((from) => from > at);
+function answersOf(conditions: Conditions, now: number, isAdmin: boolean) {
+  const maintenance = maintenanceOf(conditions);
+  const items = { ...SHOWN, ...conditions.items };
+  const ownerSettings = {
+    items,
+    events: conditions.events ?? [],
+    season: conditions.season ?? seasonOf(new Date(now)),
+  };
+  const cond = revisionOf(ownerSettings);
+  const notices = (conditions.notices ?? []).filter((notice) => !notice.to || notice.to > now);
+  const next = notices.map((notice) => notice.from ?? 0).filter((from) => from > now);
   const state = {
-    maintenance: maintenance && admin ? { ...maintenance, bypass: true } : maintenance,
+    maintenance: maintenance && isAdmin ? { ...maintenance, bypass: true } : maintenance,
     notices,
     ...(next.length > 0 && { nextAt: Math.min(...next) }),
     cond,
   };
   const service = { rev: revisionOf(state), ...state };
-  return { config: { rev: cond, at, ...owners, service }, service };
+  return { config: { rev: cond, at: now, ...ownerSettings, service }, service };
 }
 
 export function conditions(
   dataDir: string,
-  people: AuthService,
+  auth: AuthService,
 ): { guard: onRequestAsyncHookHandler; routes: FastifyPluginAsyncTypebox } {
-  const read = createConditionsReader(dataDir);
-  const byAdmin = (request: FastifyRequest) => people.isAdmin(people.findSignedIn(request)?.account);
+  const readConditions = createConditionsReader(dataDir);
+  const isFromAdmin = (request: FastifyRequest) => auth.isAdmin(auth.findSignedIn(request)?.account);
   return {
     /** Refuses all other paths during maintenance, except for admins. */
     guard: async (request) => {
-      const maintenance = maintenanceOf(read());
-      if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '') || byAdmin(request)) return;
+      const maintenance = maintenanceOf(readConditions());
+      if (!maintenance || OPEN_PATHS.includes(request.routeOptions.url ?? '') || isFromAdmin(request)) return;
       const { text, until } = maintenance;
       throw new HttpError(503, 'maintenance', text, { text, until });
     },
     routes: async (api) => {
       // Reads the file at the start, so that an error in it is reported at once.
-      api.addHook('onListen', async () => void read());
-      api.get('/config', async (request) => answersOf(read(), Date.now(), byAdmin(request)).config);
+      api.addHook('onListen', async () => void readConditions());
+      api.get('/config', async (request) => answersOf(readConditions(), Date.now(), isFromAdmin(request)).config);
       api.get('/service', withQuerySchema({ rev: Type.Optional(Type.String()) }), async (request) => {
-        const { service } = answersOf(read(), Date.now(), byAdmin(request));
+        const { service } = answersOf(readConditions(), Date.now(), isFromAdmin(request));
         return request.query.rev === service.rev ? { same: true } : service;
       });
       api.get('/app/latest', withQuerySchema({ platform: Type.Optional(Type.String()) }), async (request) => {
         const { platform = 'android' } = request.query;
-        const build = (platform === 'android' || platform === 'windows') && read().builds?.[platform];
+        const build = (platform === 'android' || platform === 'windows') && readConditions().builds?.[platform];
         if (!build) throw new HttpError(404, 'not_found', 'No build is offered for this platform');
         return build;
       });

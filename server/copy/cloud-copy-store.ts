@@ -60,20 +60,20 @@ export class CloudCopyStore {
    * copy.
    */
   async read({ parts, size }: Pick<CloudCopyRevision, 'size'> & { parts: number }): Promise<AsyncGenerator<Buffer>> {
-    const letOthersIn = createYielder();
-    await letOthersIn();
-    return this.partsOf(parts, size, letOthersIn);
+    const yieldToOthers = createYielder();
+    await yieldToOthers();
+    return this.partsOf(parts, size, yieldToOthers);
   }
 
   /** Throws if the copy is replaced while it is read, so that no device takes an incomplete copy for a complete one. */
-  private async *partsOf(parts: number, size: number, letOthersIn: Yielder): AsyncGenerator<Buffer> {
-    const partAt = this.sql<{ bytes: Buffer }>('SELECT bytes FROM copy_parts WHERE parts = ? AND start = ?');
-    for (let at = 0; at < size;) {
-      const bytes = partAt.get(parts, at)?.bytes;
+  private async *partsOf(parts: number, size: number, yieldToOthers: Yielder): AsyncGenerator<Buffer> {
+    const selectPart = this.sql<{ bytes: Buffer }>('SELECT bytes FROM copy_parts WHERE parts = ? AND start = ?');
+    for (let position = 0; position < size;) {
+      const bytes = selectPart.get(parts, position)?.bytes;
       if (!bytes) throw new Error('The copy was replaced while it was read');
       yield bytes;
-      at += bytes.length;
-      await letOthersIn();
+      position += bytes.length;
+      await yieldToOthers();
     }
   }
 
@@ -95,14 +95,14 @@ export class CloudCopyStore {
   commitRevision(account: string, baseRev: number, parts: number, size: number): CloudCopyRevision {
     const write = this.db.transaction(() => {
       this.refuseOutdated(account, baseRev);
-      const at = Date.now();
-      const meta = { rev: Math.max(at, this.lastGiven(account) + 1), at, size };
-      this.sql('UPDATE accounts SET last_rev = ? WHERE id = ?').run(meta.rev, account);
-      const leaving = this.findNextToDrop(account)?.rev ?? 0;
-      this.sql('DELETE FROM copies WHERE account = ? AND rev <= ?').run(account, leaving);
-      this.sql('INSERT INTO copies VALUES (@account, @rev, @at, @size, @parts)').run({ ...meta, account, parts });
+      const position = Date.now();
+      const revision = { rev: Math.max(position, this.lastGiven(account) + 1), at: position, size };
+      this.sql('UPDATE accounts SET last_rev = ? WHERE id = ?').run(revision.rev, account);
+      const droppedRevision = this.findNextToDrop(account)?.rev ?? 0;
+      this.sql('DELETE FROM copies WHERE account = ? AND rev <= ?').run(account, droppedRevision);
+      this.sql('INSERT INTO copies VALUES (@account, @rev, @at, @size, @parts)').run({ ...revision, account, parts });
       this.sql('DELETE FROM loose_copies WHERE parts = ?').run(parts);
-      return meta;
+      return revision;
     });
     return write.immediate();
   }
@@ -113,7 +113,7 @@ export class CloudCopyStore {
    */
   async upload(account: string, baseRev: number, data: UploadChunks, confirm: () => void): Promise<CloudCopyRevision> {
     this.refuseOutdated(account, baseRev);
-    const letOthersIn = createYielder();
+    const yieldToOthers = createYielder();
     let parts = 0;
     try {
       parts = this.beginUpload();
@@ -121,7 +121,7 @@ export class CloudCopyStore {
       for (const bytes of data) {
         withoutDiskSync(this.db, () => this.append(parts, size, bytes));
         size += bytes.length;
-        await letOthersIn();
+        await yieldToOthers();
       }
       confirm();
       return this.commitRevision(account, baseRev, parts, size);
@@ -135,7 +135,7 @@ export class CloudCopyStore {
 
   /** Deletes the parts of replaced revisions and of failed uploads. */
   async clear(): Promise<void> {
-    const letOthersIn = createYielder();
+    const yieldToOthers = createYielder();
     // The query checks each time that the upload hasn't become a revision since the list was read.
     const first = this.sql(
       `DELETE FROM copy_parts WHERE parts IN (SELECT parts FROM loose_copies WHERE parts = @parts)
@@ -147,7 +147,7 @@ export class CloudCopyStore {
           this.sql('DELETE FROM loose_copies WHERE parts = ?').run(parts);
           break;
         }
-        await letOthersIn();
+        await yieldToOthers();
       }
     }
   }

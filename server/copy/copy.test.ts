@@ -29,22 +29,22 @@ async function listen(server: TestServer, { token }: SignedIn, since = 0) {
 type Device = ReturnType<TestServer['as']>;
 
 /** Each over the one before. Answers their revisions. */
-async function uploads(device: Device, ...copies: string[]): Promise<number[]> {
+async function uploads(device: Device, ...cloudCopies: string[]): Promise<number[]> {
   const revs = [(await device.get('/me')).backup?.rev ?? 0];
-  for (const data of copies) revs.push((await device.put('/sync/backup', { data, baseRev: revs.at(-1) })).rev);
+  for (const data of cloudCopies) revs.push((await device.put('/sync/backup', { data, baseRev: revs.at(-1) })).rev);
   return revs.slice(1);
 }
 
 test('of devices that upload over one revision exactly one wins, and the others learn what stands', async () => {
   const server = await startTestServer();
   const device = server.as(await server.newAccount());
-  const copies = ['AAAA', 'BBBB', 'CCCC'];
-  const answers = await Promise.all(copies.map((data) => device.put('/sync/backup', { data, at: 1, baseRev: 0 })));
+  const cloudCopies = ['AAAA', 'BBBB', 'CCCC'];
+  const answers = await Promise.all(cloudCopies.map((data) => device.put('/sync/backup', { data, at: 1, baseRev: 0 })));
   expect(answers.map(({ status }) => status).toSorted()).toEqual([200, 409, 409]);
   const won = answers.findIndex(({ status }) => status === 200);
   const meta = { rev: answers[won].rev, at: answers[won].at, size: 4 };
   expect(answers.at(won - 1)).toMatchObject({ code: 'conflict', ...meta });
-  expect(await device.get('/sync/backup')).toMatchObject({ data: copies[won], ...meta });
+  expect(await device.get('/sync/backup')).toMatchObject({ data: cloudCopies[won], ...meta });
   expect((await device.get('/me')).backup).toEqual(meta);
 });
 
@@ -95,10 +95,10 @@ test('a large copy arrives whole, and one that is too large is refused in words'
 
 /** An account's copies in a database of their own. */
 function copiesIn(db: Database) {
-  const copies = new CloudCopyStore(db, createStatementCache(db));
-  const upload = (data: string, baseRev = copies.latest('a')?.rev ?? 0) =>
-    copies.upload('a', baseRev, [Buffer.from(data)], () => {});
-  return { copies, upload };
+  const cloudCopies = new CloudCopyStore(db, createStatementCache(db));
+  const upload = (data: string, baseRev = cloudCopies.latest('a')?.rev ?? 0) =>
+    cloudCopies.upload('a', baseRev, [Buffer.from(data)], () => {});
+  return { copies: cloudCopies, upload };
 }
 
 function emptyAccount(): Database {
@@ -119,10 +119,12 @@ test('copies from before they lay in parts are read as they were', async () => {
   }
   old.close();
   const db = openDatabase(file);
-  const { copies, upload } = copiesIn(db);
-  await copies.clear();
+  const { copies: cloudCopies, upload } = copiesIn(db);
+  await cloudCopies.clear();
   expect((await upload('BBBB')).size).toBe(4);
-  const found = await Promise.all([1, 2, undefined].map((rev) => copies.read(copies.find('a', rev)).then(text)));
+  const found = await Promise.all(
+    [1, 2, undefined].map((rev) => cloudCopies.read(cloudCopies.find('a', rev)).then(text)),
+  );
   expect(found).toEqual([...kept, 'BBBB']);
   db.close();
 });
@@ -145,11 +147,11 @@ test('whoever has hundreds of copies read at once is refused what would wait too
 
 test('a full disk is told as such and costs no kept revision', async () => {
   const db = emptyAccount();
-  const { copies, upload } = copiesIn(db);
+  const { copies: cloudCopies, upload } = copiesIn(db);
   const kept = [await upload('AAAA'), await upload('AAAA'), await upload('AAAA')].toReversed();
   db.pragma('max_page_count = 1');
   await expect(upload('A'.repeat(1e6))).rejects.toMatchObject({ code: 'no_space' });
-  expect(copies.versions('a')).toEqual(kept);
+  expect(cloudCopies.versions('a')).toEqual(kept);
 });
 
 test('a server that was put back to an older day gives no revision’s number again', async () => {
@@ -163,20 +165,20 @@ test('a server that was put back to an older day gives no revision’s number ag
 
 test('nothing stays of replaced revisions and of uploads that were turned down, and clearing spares what arrives', async () => {
   const db = emptyAccount();
-  const { copies, upload } = copiesIn(db);
+  const { copies: cloudCopies, upload } = copiesIn(db);
   const size = () => db.prepare('SELECT count(*) FROM copy_parts').pluck().get();
   const uploads = await Promise.allSettled(
-    ['AAAA', 'BBBB'].map((data) => Promise.all([upload(data.repeat(1e6), 0), copies.clear()])),
+    ['AAAA', 'BBBB'].map((data) => Promise.all([upload(data.repeat(1e6), 0), cloudCopies.clear()])),
   );
   expect(uploads.map(({ status }) => status).toSorted()).toEqual(['fulfilled', 'rejected']);
   for (const data of ['CCCC', 'DDDD', 'EEEE']) await upload(data);
-  const refused = copies.upload('a', copies.latest('a')?.rev ?? 0, [Buffer.from('FFFF')], () => {
+  const refused = cloudCopies.upload('a', cloudCopies.latest('a')?.rev ?? 0, [Buffer.from('FFFF')], () => {
     throw new Error('signed out meanwhile');
   });
   await expect(refused).rejects.toThrow('signed out');
-  await copies.clear();
+  await cloudCopies.clear();
   expect(size()).toBe(3);
-  expect(await text(await copies.read(copies.find('a')))).toBe('EEEE');
+  expect(await text(await cloudCopies.read(cloudCopies.find('a')))).toBe('EEEE');
 });
 
 test('a stream tells what was missed and what comes, until its session ends or the server closes', async () => {

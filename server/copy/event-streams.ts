@@ -30,8 +30,8 @@ export class RevisionEventStreams {
   open(session: Session, reply: FastifyReply, missed: CloudCopyRevision | null): void {
     reply.hijack();
     if (reply.raw.destroyed) return;
-    const line = { session: session.id, response: reply.raw };
-    line.response.writeHead(200, {
+    const stream = { session: session.id, response: reply.raw };
+    stream.response.writeHead(200, {
       ...(reply.getHeaders() as OutgoingHttpHeaders),
       'content-type': 'text/event-stream; charset=utf-8',
       // Prevents proxies from buffering or compressing the stream.
@@ -39,19 +39,19 @@ export class RevisionEventStreams {
       'x-accel-buffering': 'no',
       connection: 'close',
     });
-    write(line, missed ? eventOf(missed) : PING);
+    write(stream, missed ? eventOf(missed) : PING);
 
-    const ofAccount = this.lines.get(session.account) ?? new Set<Line>();
-    this.lines.set(session.account, ofAccount.add(line));
-    line.response.once('close', () => {
-      ofAccount.delete(line);
-      if (ofAccount.size === 0) this.lines.delete(session.account);
+    const accountStreams = this.lines.get(session.account) ?? new Set<Line>();
+    this.lines.set(session.account, accountStreams.add(stream));
+    stream.response.once('close', () => {
+      accountStreams.delete(stream);
+      if (accountStreams.size === 0) this.lines.delete(session.account);
     });
-    for (const lost of this.ofSession(session).slice(0, -MOST_OF_SESSION)) lost.response.destroy();
+    for (const oldStream of this.ofSession(session).slice(0, -MOST_OF_SESSION)) oldStream.response.destroy();
   }
 
-  tell(account: string, meta: CloudCopyRevision): void {
-    for (const line of this.lines.get(account) ?? []) write(line, eventOf(meta));
+  tell(account: string, revision: CloudCopyRevision): void {
+    for (const stream of this.lines.get(account) ?? []) write(stream, eventOf(revision));
   }
 
   end(session: Session): void {
@@ -59,10 +59,10 @@ export class RevisionEventStreams {
   }
 
   async ping(): Promise<void> {
-    const letOthersIn = createYielder();
-    for (const line of this.all()) {
-      write(line, PING);
-      await letOthersIn();
+    const yieldToOthers = createYielder();
+    for (const stream of this.all()) {
+      write(stream, PING);
+      await yieldToOthers();
     }
   }
 

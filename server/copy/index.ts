@@ -23,49 +23,54 @@ const UPLOAD = {
 };
 
 /** Returns the response as a stream of JSON. The copy is base64, so it needs no escaping. */
-async function* told(meta: CloudCopyRevision, data: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
-  yield Buffer.from(JSON.stringify({ ...meta, data: '' }).slice(0, -2));
+async function* told(revision: CloudCopyRevision, data: AsyncIterable<Buffer>): AsyncGenerator<Buffer> {
+  yield Buffer.from(JSON.stringify({ ...revision, data: '' }).slice(0, -2));
   yield* data;
   yield Buffer.from('"}');
 }
 
-export function cloudCopyRoutes({ people, sessions, copies, settings }: AccountServices): FastifyPluginAsyncTypebox {
+export function cloudCopyRoutes({
+  people: auth,
+  sessions,
+  copies: cloudCopies,
+  settings,
+}: AccountServices): FastifyPluginAsyncTypebox {
   const streams = new RevisionEventStreams();
   // One upload per three seconds on average. A few may follow each other directly, because a device that had a conflict
   // uploads the merged copy at once.
-  const uploads = new RateLimiter(settings.unlimited ? Infinity : 5, 15 * SECOND);
+  const uploadLimiter = new RateLimiter(settings.unlimited ? Infinity : 5, 15 * SECOND);
   sessions.onEnded.push((session) => streams.end(session));
 
   return async (api) => {
     api.removeContentTypeParser('application/json');
     api.addContentTypeParser('application/json', readUpload);
-    const config = { replaces: (account: string) => copies.findNextToDrop(account)?.size ?? 0 };
+    const config = { replaces: (account: string) => cloudCopies.findNextToDrop(account)?.size ?? 0 };
     api.put('/sync/backup', { ...withBodySchema(UPLOAD), bodyLimit: LARGEST, config }, async (request) => {
-      const { id } = people.signedIn(request).account;
+      const { id } = auth.signedIn(request).account;
       const { data, baseRev } = request.body;
-      uploads.check(id);
-      const meta = await copies.upload(id, baseRev, data, () => people.signedIn(request));
-      uploads.add(id);
-      streams.tell(id, meta);
+      uploadLimiter.check(id);
+      const revision = await cloudCopies.upload(id, baseRev, data, () => auth.signedIn(request));
+      uploadLimiter.add(id);
+      streams.tell(id, revision);
       // The replaced revision is deleted in the background.
-      void copies.clear().catch(console.error);
-      return meta;
+      void cloudCopies.clear().catch(console.error);
+      return revision;
     });
 
     api.get('/sync/backup', withQuerySchema({ rev: Type.Optional(NonNegativeNumber) }), async (request, reply) => {
-      const { id } = people.signedIn(request).account;
-      const { parts, ...meta } = copies.find(id, request.query.rev);
-      const data = await copies.read({ ...meta, parts });
+      const { id } = auth.signedIn(request).account;
+      const { parts, ...revision } = cloudCopies.find(id, request.query.rev);
+      const data = await cloudCopies.read({ ...revision, parts });
       reply.type('application/json; charset=utf-8');
-      return reply.send(Readable.from(told(meta, data), { objectMode: false }));
+      return reply.send(Readable.from(told(revision, data), { objectMode: false }));
     });
 
-    api.get('/sync/versions', async (request) => copies.versions(people.signedIn(request).account.id));
+    api.get('/sync/versions', async (request) => cloudCopies.versions(auth.signedIn(request).account.id));
 
-    const listening = { ...withQuerySchema({ since: Type.Optional(NonNegativeNumber) }), exposeHeadRoute: false };
-    api.get('/sync/events', listening, async (request, reply) => {
-      const { session } = people.signedIn(request);
-      const latest = copies.latest(session.account);
+    const eventOptions = { ...withQuerySchema({ since: Type.Optional(NonNegativeNumber) }), exposeHeadRoute: false };
+    api.get('/sync/events', eventOptions, async (request, reply) => {
+      const { session } = auth.signedIn(request);
+      const latest = cloudCopies.latest(session.account);
       streams.open(session, reply, latest && latest.rev > (request.query.since ?? 0) ? latest : null);
     });
 

@@ -21,11 +21,11 @@ class Gathered {
   private filled = 0;
 
   add(bytes: Buffer): void {
-    for (let at = 0; at < bytes.length;) {
+    for (let offset = 0; offset < bytes.length;) {
       if (this.filled === this.open.length) this.begin();
-      const copied = bytes.copy(this.open, this.filled, at);
+      const copied = bytes.copy(this.open, this.filled, offset);
       this.filled += copied;
-      at += copied;
+      offset += copied;
     }
   }
 
@@ -47,25 +47,25 @@ export async function readUpload(
   body: AsyncIterable<Buffer>,
 ): Promise<object> {
   const copy = new Gathered();
-  let place: 'before' | 'in' | 'after' = 'before';
-  let frame = '';
+  let position: 'before' | 'in' | 'after' = 'before';
+  let otherFields = '';
   let size = 0;
   for await (const chunk of body) {
     size += chunk.length;
     if (size > bodyLimit) throw new HttpError(413, 'too_large', 'The copy is too large');
     let rest = chunk;
-    if (place === 'before') {
-      const known = frame.length;
-      frame += chunk.toString('latin1');
-      const begins = COPY_BEGINS.exec(frame);
-      if (begins) {
-        const end = begins.index + begins[0].length;
-        rest = chunk.subarray(end - known);
-        frame = frame.slice(0, end);
-        place = 'in';
+    if (position === 'before') {
+      const previousLength = otherFields.length;
+      otherFields += chunk.toString('latin1');
+      const match = COPY_BEGINS.exec(otherFields);
+      if (match) {
+        const end = match.index + match[0].length;
+        rest = chunk.subarray(end - previousLength);
+        otherFields = otherFields.slice(0, end);
+        position = 'in';
       }
     }
-    if (place === 'in') {
+    if (position === 'in') {
       const end = rest.indexOf(QUOTE);
       const bytes = end < 0 ? rest : rest.subarray(0, end);
       if (/[^A-Za-z0-9+/=]/.test(bytes.toString('latin1')))
@@ -73,17 +73,17 @@ export async function readUpload(
       copy.add(bytes);
       if (end < 0) continue;
       rest = rest.subarray(end);
-      place = 'after';
+      position = 'after';
     }
-    if (place === 'after') frame += rest.toString('latin1');
-    if (frame.length > LONGEST_FRAME) throw new HttpError(400, 'bad_request', 'The copy is missing');
+    if (position === 'after') otherFields += rest.toString('latin1');
+    if (otherFields.length > LONGEST_FRAME) throw new HttpError(400, 'bad_request', 'The copy is missing');
   }
-  return { ...fieldsOf(frame), data: place === 'after' ? copy.end() : null };
+  return { ...fieldsOf(otherFields), data: position === 'after' ? copy.end() : null };
 }
 
-function fieldsOf(frame: string): object {
+function fieldsOf(otherFields: string): object {
   try {
-    return Object(JSON.parse(frame)) as object;
+    return Object(JSON.parse(otherFields)) as object;
   } catch {
     throw new HttpError(400, 'bad_request', 'The request is no JSON');
   }

@@ -50,25 +50,25 @@ function giveRoomBack(db: Database): void {
 }
 
 function versionOf(db: Database, migrations: readonly string[]): number {
-  const done = Number(db.pragma('user_version', { simple: true }));
-  if (done <= migrations.length) return done;
+  const version = Number(db.pragma('user_version', { simple: true }));
+  if (version <= migrations.length) return version;
   throw new StartupError(`${db.name} was written by a newer version of the server: install that one again`);
 }
 
 function migrate(db: Database, migrations: readonly string[]): void {
-  const done = versionOf(db, migrations);
-  const owesRoom = () => Boolean(db.pragma(OWES_ROOM, { simple: true }));
-  if (done === migrations.length && !owesRoom()) return;
-  if (done > 0) tellOfUpdate(db);
-  for (const [place, steps] of migrations.entries()) {
-    if (place < done) continue;
+  const version = versionOf(db, migrations);
+  const isVacuumPending = () => Boolean(db.pragma(OWES_ROOM, { simple: true }));
+  if (version === migrations.length && !isVacuumPending()) return;
+  if (version > 0) tellOfUpdate(db);
+  for (const [index, migration] of migrations.entries()) {
+    if (index < version) continue;
     db.transaction(() => {
-      db.exec(steps);
-      db.pragma(`user_version = ${place + 1}`);
-      if (done > 0) db.pragma(`${OWES_ROOM} = 1`);
+      db.exec(migration);
+      db.pragma(`user_version = ${index + 1}`);
+      if (version > 0) db.pragma(`${OWES_ROOM} = 1`);
     })();
   }
-  if (owesRoom()) giveRoomBack(db);
+  if (isVacuumPending()) giveRoomBack(db);
 }
 
 /**

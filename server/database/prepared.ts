@@ -1,14 +1,14 @@
 import type Sqlite from 'better-sqlite3';
 import { type Database, BUSY_TIMEOUT_MS } from './index';
 
-export type StatementCache = <Row = unknown>(text: string) => Sqlite.Statement<unknown[], Row>;
+export type StatementCache = <Row = unknown>(query: string) => Sqlite.Statement<unknown[], Row>;
 
 /** Returns a function that compiles each SQL statement once and reuses it. */
 export function createStatementCache(db: Database): StatementCache {
-  const known = new Map<string, Sqlite.Statement>();
-  return <Row>(text: string) => {
-    if (!known.has(text)) known.set(text, db.prepare(text));
-    return known.get(text) as Sqlite.Statement<unknown[], Row>;
+  const statements = new Map<string, Sqlite.Statement>();
+  return <Row>(query: string) => {
+    if (!statements.has(query)) statements.set(query, db.prepare(query));
+    return statements.get(query) as Sqlite.Statement<unknown[], Row>;
   };
 }
 
@@ -16,10 +16,10 @@ export function createStatementCache(db: Database): StatementCache {
  * Runs writes without waiting for the disk, because the wait blocks the whole server. Only for data that may be lost in
  * a power failure; the next ordinary write stores it safely.
  */
-export function withoutDiskSync<Result>(db: Database, step: () => Result): Result {
+export function withoutDiskSync<Result>(db: Database, work: () => Result): Result {
   db.pragma('synchronous = NORMAL');
   try {
-    return step();
+    return work();
   } finally {
     db.pragma('synchronous = FULL');
   }

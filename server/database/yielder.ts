@@ -41,12 +41,12 @@ function nextTurn(): void {
  * The pause lasts until a turn of the event loop had nothing to do, because Node accepts only one new connection per
  * turn and many may be waiting.
  */
-function rest(since: number, last = since): void {
-  const taken = getConnectionCount();
+function rest(pausedAt: number, lastTurnAt = pausedAt): void {
+  const connectionCount = getConnectionCount();
   setImmediate(() => {
     const now = performance.now();
-    const wasIdle = now - last <= IDLE_MS && getConnectionCount() === taken;
-    if (now - since < OTHERS_MS && !wasIdle) return rest(since, now);
+    const wasIdle = now - lastTurnAt <= IDLE_MS && getConnectionCount() === connectionCount;
+    if (now - pausedAt < OTHERS_MS && !wasIdle) return rest(pausedAt, now);
     resting = false;
     workedMs();
     line.next();

@@ -32,8 +32,8 @@ function adjustment(row: readonly unknown[]): Adjustment[] {
   return [{ d: utcDay(time * 1000), height, difficulty, ...(ratio ? { change: ratio - 1 } : {}) }];
 }
 
-function readAdjustments(answer: unknown): Adjustment[] {
-  return requireRows(arrayOrEmpty(answer).flatMap((row) => adjustment(arrayOrEmpty(row))));
+function readAdjustments(response: unknown): Adjustment[] {
+  return requireRows(arrayOrEmpty(response).flatMap((row) => adjustment(arrayOrEmpty(row))));
 }
 
 /** Returns weekly averages of the hash rate, because daily values vary too much by chance. */
@@ -48,27 +48,27 @@ function weeklyMeans(days: readonly unknown[]): DayValue[] {
   return [...weeks].map(([t, rates]) => [utcDay(t), rates.reduce((sum, rate) => sum + rate) / rates.length]);
 }
 
-function readMining(answer: unknown) {
+function readMining(response: unknown) {
   const fields = ['time', 'height', 'difficulty', 'adjustment'];
   return {
-    hashrate: num(valueAtPath(answer, 'currentHashrate')) ?? undefined,
+    hashrate: num(valueAtPath(response, 'currentHashrate')) ?? undefined,
     history: requireRows(
-      arrayOrEmpty(valueAtPath(answer, 'difficulty')).flatMap((row) =>
+      arrayOrEmpty(valueAtPath(response, 'difficulty')).flatMap((row) =>
         adjustment(fields.map((name) => valueAtPath(row, name))),
       ),
     ),
-    weeks: weeklyMeans(arrayOrEmpty(valueAtPath(answer, 'hashrates'))),
+    weeks: weeklyMeans(arrayOrEmpty(valueAtPath(response, 'hashrates'))),
   };
 }
 
-function readForecast(answer: unknown) {
-  const figure = (name: string) => requireValue(num(valueAtPath(answer, name)));
+function readForecast(response: unknown) {
+  const getNumber = (name: string) => requireValue(num(valueAtPath(response, name)));
   return {
-    change: figure('difficultyChange') / 100,
-    eta: figure('estimatedRetargetDate'),
-    blocks: figure('remainingBlocks'),
-    height: figure('nextRetargetHeight'),
-    avg: num(valueAtPath(answer, 'timeAvg')) ?? undefined,
+    change: getNumber('difficultyChange') / 100,
+    eta: getNumber('estimatedRetargetDate'),
+    blocks: getNumber('remainingBlocks'),
+    height: getNumber('nextRetargetHeight'),
+    avg: num(valueAtPath(response, 'timeAvg')) ?? undefined,
   };
 }
 
@@ -80,22 +80,22 @@ function byHeight(...lists: (readonly Adjustment[] | undefined)[]): Adjustment[]
 export const difficulty: MarketDocument<Difficulty> = {
   id: 'difficulty',
   intervalMs: UPDATE_INTERVAL_MS,
-  async fetchData(ask, before) {
-    const { avg, ...next } = await ask.now(`${ADDRESS}/difficulty-adjustment`, parseJsonWith(readForecast));
-    const lately = await ask.now(`${ADDRESS}/mining/hashrate/3m`, parseJsonWith(readMining));
-    const ever = await ask.readOncePerDay(`${ADDRESS}/mining/hashrate/all`, parseJsonWith(readMining));
-    const adjustments = await ask.readOncePerDay(
+  async fetchData(reader, previous) {
+    const { avg, ...next } = await reader.now(`${ADDRESS}/difficulty-adjustment`, parseJsonWith(readForecast));
+    const lastMonths = await reader.now(`${ADDRESS}/mining/hashrate/3m`, parseJsonWith(readMining));
+    const allTime = await reader.readOncePerDay(`${ADDRESS}/mining/hashrate/all`, parseJsonWith(readMining));
+    const adjustments = await reader.readOncePerDay(
       `${ADDRESS}/mining/difficulty-adjustments`,
       parseJsonWith(readAdjustments),
     );
-    const history = byHeight(before?.history, ever?.history, adjustments, lately.history);
+    const history = byHeight(previous?.history, allTime?.history, adjustments, lastMonths.history);
     const last = requireValue(history.at(-1));
     return {
-      current: { difficulty: last.difficulty, since: last.d, height: last.height, hashrate: lately.hashrate },
+      current: { difficulty: last.difficulty, since: last.d, height: last.height, hashrate: lastMonths.hashrate },
       next: { ...next, difficulty: last.difficulty * (1 + next.change) },
       history,
       // The first week is left out, because the three months begin in the middle of it.
-      hashHist: byDay(lately.weeks, before?.hashHist, ever?.weeks, lately.weeks.slice(1)),
+      hashHist: byDay(lastMonths.weeks, previous?.hashHist, allTime?.weeks, lastMonths.weeks.slice(1)),
       tip: { height: next.height - next.blocks, avg, at: Date.now() },
       source: SITE,
     };

@@ -43,10 +43,10 @@ export function parseEtfFlowTable(page: Buffer): EtfFlowTable {
   const rows = table.split(/<tr\b/i).map(cellsOf);
   // The head of the table tells which column belongs to which fund, because new funds are added. The first column is
   // the day, the last one the total.
-  const head = rows.find((cells) => cells.length > 2 && cells.slice(1, -1).every((cell) => TICKER.test(cell)));
-  if (!head) throw new SourceReadError('нет таблицы');
-  const funds = head.slice(1, -1);
-  const flowsOf = (cells: readonly string[]): FundFlows => ({
+  const headerCells = rows.find((cells) => cells.length > 2 && cells.slice(1, -1).every((cell) => TICKER.test(cell)));
+  if (!headerCells) throw new SourceReadError('нет таблицы');
+  const funds = headerCells.slice(1, -1);
+  const parseFlows = (cells: readonly string[]): FundFlows => ({
     total: amountOf(cells.at(-1)),
     funds: new Map(
       funds.flatMap((fund, column) => {
@@ -56,13 +56,13 @@ export function parseEtfFlowTable(page: Buffer): EtfFlowTable {
     ),
   });
 
-  const whole = rows.filter((cells) => cells.length === head.length);
-  const days = whole.flatMap((cells): EtfFlowDay[] => {
+  const completeRows = rows.filter((cells) => cells.length === headerCells.length);
+  const days = completeRows.flatMap((cells): EtfFlowDay[] => {
     const day = dayOf(cells[0]);
-    const flows = flowsOf(cells);
+    const flows = parseFlows(cells);
     // The row of a holiday has no amounts.
     return day && flows.funds.size > 0 ? [[day, flows]] : [];
   });
-  const closing = whole.find(([label]) => label === 'Total');
-  return { funds, days: requireRows(days), sinceLaunch: closing && flowsOf(closing) };
+  const totalRow = completeRows.find(([label]) => label === 'Total');
+  return { funds, days: requireRows(days), sinceLaunch: totalRow && parseFlows(totalRow) };
 }

@@ -37,10 +37,10 @@ interface Etf {
   source: SourceSite;
 }
 
-function readTotals(answer: unknown): EtfFlowDay[] {
+function readTotals(response: unknown): EtfFlowDay[] {
   // Over a long period the source may return weekly instead of daily totals.
-  requireValue(valueAtPath(answer, 'data', 'aggregation') === 'daily' || null);
-  const days = arrayOrEmpty(valueAtPath(answer, 'data', 'points')).flatMap((point): EtfFlowDay[] => {
+  requireValue(valueAtPath(response, 'data', 'aggregation') === 'daily' || null);
+  const days = arrayOrEmpty(valueAtPath(response, 'data', 'points')).flatMap((point): EtfFlowDay[] => {
     const [t, dollars] = [num(valueAtPath(point, 'timestamp')), num(valueAtPath(point, 'btcValue'))];
     return t && dollars ? [[utcDay(t), { total: rounded(dollars / 1e6, 1), funds: new Map() }]] : [];
   });
@@ -58,8 +58,8 @@ function daysOf({ funds, rows }: Etf): EtfFlowDay[] {
 
 /** Whether a fund that reported on the day before is missing on the last day. */
 function lacksFund(days: readonly EtfFlowDay[]): boolean {
-  const [before, last] = [days.at(-2)?.[1].funds, days.at(-1)?.[1].funds];
-  return !!before && !!last && last.size > 0 && [...before.keys()].some((fund) => !last.has(fund));
+  const [previous, last] = [days.at(-2)?.[1].funds, days.at(-1)?.[1].funds];
+  return !!previous && !!last && last.size > 0 && [...previous.keys()].some((fund) => !last.has(fund));
 }
 
 /**
@@ -74,38 +74,42 @@ function settled(days: readonly EtfFlowDay[]): readonly EtfFlowDay[] {
  * Computes the totals since the launch, backwards from the total of the table. So they are right even if early days are
  * missing.
  */
-function sumsOf({ sinceLaunch, days: listed }: EtfFlowTable, days: readonly EtfFlowDay[]) {
+function sumsOf({ sinceLaunch, days: tableDays }: EtfFlowTable, days: readonly EtfFlowDay[]) {
   if (sinceLaunch?.total == null) return {};
   const cum: DayValue[] = [];
   let sum = sinceLaunch.total;
   for (const [day, { total }] of days.toReversed()) {
     if (total !== null) cum.unshift([day, rounded(sum, 1)]);
-    sum -= total ?? listed.find(([open]) => open === day)?.[1].total ?? 0;
+    sum -= total ?? tableDays.find(([open]) => open === day)?.[1].total ?? 0;
   }
   return { launch: LAUNCH, cum, fundCum: Object.fromEntries(sinceLaunch.funds) };
 }
 
 /** Adds totals from the backup source. Days that already have the flows of their funds stay unchanged. */
-async function fromReserve(ask: SourceReader, known: readonly EtfFlowDay[], lately: boolean): Promise<EtfFlowDay[]> {
+async function fromReserve(
+  reader: SourceReader,
+  knownDays: readonly EtfFlowDay[],
+  needsLastMonth: boolean,
+): Promise<EtfFlowDay[]> {
   const read = parseJsonWith(readTotals);
-  const month = lately ? await ask.now(`${RESERVE}30d`, read) : undefined;
-  const whole = await ask.readOncePerDay(`${RESERVE}all`, read);
-  const told = known.filter(([, { total, funds }]) => total !== null && funds.size > 0);
-  return byDay(known, whole, month, told);
+  const month = needsLastMonth ? await reader.now(`${RESERVE}30d`, read) : undefined;
+  const fullTable = await reader.readOncePerDay(`${RESERVE}all`, read);
+  const complete = knownDays.filter(([, { total, funds }]) => total !== null && funds.size > 0);
+  return byDay(knownDays, fullTable, month, complete);
 }
 
 export const etf: MarketDocument<Etf> = {
   id: 'etf',
   intervalMs: UPDATE_INTERVAL_MS,
-  async fetchData(ask, before) {
-    const whole = await ask.readOncePerDay(WHOLE_TABLE, parseEtfFlowTable);
-    const table = await ask.now(TABLE_SITE.url, parseEtfFlowTable).catch(() => whole);
-    const listed = settled(byDay(whole?.days, table?.days));
-    const known = await fromReserve(ask, byDay(before && daysOf(before), listed), !table);
-    const lastListed = listed.at(-1)?.[0];
+  async fetchData(reader, previous) {
+    const fullTable = await reader.readOncePerDay(WHOLE_TABLE, parseEtfFlowTable);
+    const table = await reader.now(TABLE_SITE.url, parseEtfFlowTable).catch(() => fullTable);
+    const tableDays = settled(byDay(fullTable?.days, table?.days));
+    const knownDays = await fromReserve(reader, byDay(previous && daysOf(previous), tableDays), !table);
+    const lastTableDay = tableDays.at(-1)?.[0];
     // If the table could be loaded, its last day is the last one of the result.
-    const days = byDay(known, listed).filter(([day]) => !lastListed || day <= lastListed);
-    const funds = [...new Set([table, whole, before].flatMap((one) => one?.funds ?? []))];
+    const days = byDay(knownDays, tableDays).filter(([day]) => !lastTableDay || day <= lastTableDay);
+    const funds = [...new Set([table, fullTable, previous].flatMap((one) => one?.funds ?? []))];
     return {
       funds,
       rows: days.map(([day, flows]) => [day, flows.total, ...funds.map((fund) => flows.funds.get(fund) ?? null)]),

@@ -15,8 +15,8 @@ interface Index {
   source: SourceSite;
 }
 
-function readIndex(answer: unknown, now: number): Index {
-  const rows = arrayOrEmpty(valueAtPath(answer, 'data')).flatMap((row) => {
+function readIndex(response: unknown, now: number): Index {
+  const rows = arrayOrEmpty(valueAtPath(response, 'data')).flatMap((row) => {
     const [v, t] = [num(valueAtPath(row, 'value')), seconds(valueAtPath(row, 'timestamp'))];
     if (v === null || v < 0 || v > 100 || t === null) return [];
     return [
@@ -28,20 +28,20 @@ function readIndex(answer: unknown, now: number): Index {
       },
     ];
   });
-  const { left, ...latest } = requireValue(rows[0]);
+  const { left: msUntilUpdate, ...latest } = requireValue(rows[0]);
   // Rounded to the minute. Otherwise each request would look like changed data.
-  const next = left === null ? {} : { next: Math.round((now + left) / MINUTE) * MINUTE };
+  const next = msUntilUpdate === null ? {} : { next: Math.round((now + msUntilUpdate) / MINUTE) * MINUTE };
   return { now: { ...latest, ...next }, history: rows.map(({ d, v }) => [d, v]), source: SITE };
 }
 
 export const fearAndGreedDocument: MarketDocument<Index> = {
   id: 'fng',
   intervalMs: UPDATE_INTERVAL_MS,
-  async fetchData(ask, before) {
-    const read = parseJsonWith((answer) => readIndex(answer, Date.now()));
-    const latest = await ask.now(`${ADDRESS}?limit=8`, read);
-    const whole = await ask.readOncePerDay(`${ADDRESS}?limit=0`, read);
-    return { ...latest, history: byDay(before?.history, whole?.history, latest.history) };
+  async fetchData(reader, previous) {
+    const read = parseJsonWith((response) => readIndex(response, Date.now()));
+    const latest = await reader.now(`${ADDRESS}?limit=8`, read);
+    const allTime = await reader.readOncePerDay(`${ADDRESS}?limit=0`, read);
+    return { ...latest, history: byDay(previous?.history, allTime?.history, latest.history) };
   },
   summary({ now: { v, c, d }, history }) {
     const yesterday = utcDay(Date.parse(d) - DAY);

@@ -23,8 +23,8 @@ const WAIT_MS = 2000;
 
 export function marketDocumentRoutes(db: Database, source: FetchSource): FastifyPluginAsyncTypebox {
   return async (api) => {
-    const all = DOCUMENTS.map((document) => ({ document, keeper: new DocumentCache(db, source, document) }));
-    const refresh = () => all.map(({ keeper }) => keeper.refresh());
+    const documents = DOCUMENTS.map((document) => ({ document, keeper: new DocumentCache(db, source, document) }));
+    const refresh = () => documents.map(({ keeper: cache }) => cache.refresh());
     let timer: ReturnType<typeof setInterval> | undefined;
     api.addHook('onListen', async () => {
       timer = setInterval(refresh, LOOK_MS);
@@ -34,7 +34,7 @@ export function marketDocumentRoutes(db: Database, source: FetchSource): Fastify
 
     api.get('/markets', async () => {
       await within(refresh(), WAIT_MS);
-      const items = all.map(({ document, keeper: { kept } }) => ({
+      const items = documents.map(({ document, keeper: { kept } }) => ({
         id: document.id,
         summary: kept.data ? document.summary(kept.data) : undefined,
         failAt: kept.failAt,
@@ -44,11 +44,11 @@ export function marketDocumentRoutes(db: Database, source: FetchSource): Fastify
 
     api.get('/markets/:id', withQuerySchema({ have: Type.Optional(Type.String()) }), async ({ params, query }) => {
       const { id } = params as { id: string };
-      const keeper = all.find(({ document }) => document.id === id)?.keeper;
-      if (!keeper) throw new HttpError(404, 'not_found', 'There is no such document');
-      await within([keeper.refresh()], WAIT_MS);
-      const { data, ...state } = keeper.kept;
-      return data && query.have === String(state.changedAt) ? { ...state, same: true } : keeper.kept;
+      const cache = documents.find(({ document }) => document.id === id)?.keeper;
+      if (!cache) throw new HttpError(404, 'not_found', 'There is no such document');
+      await within([cache.refresh()], WAIT_MS);
+      const { data, ...state } = cache.kept;
+      return data && query.have === String(state.changedAt) ? { ...state, same: true } : cache.kept;
     });
   };
 }

@@ -23,24 +23,24 @@ interface Capitalisation extends Days {
   histSource: SourceSite;
 }
 
-function readNow(answer: unknown) {
-  const figure = (...path: string[]) => num(valueAtPath(answer, 'data', ...path)) ?? undefined;
-  const fraction = (...path: string[]) => {
-    const percent = figure(...path);
+function readNow(response: unknown) {
+  const getNumber = (...path: string[]) => num(valueAtPath(response, 'data', ...path)) ?? undefined;
+  const getFraction = (...path: string[]) => {
+    const percent = getNumber(...path);
     return percent === undefined ? undefined : percent / 100;
   };
   return {
-    cap: requireValue(figure('total_market_cap', 'usd') || null),
-    ch24: fraction('market_cap_change_percentage_24h_usd'),
-    vol: figure('total_volume', 'usd'),
-    btcD: fraction('market_cap_percentage', 'btc'),
-    ethD: fraction('market_cap_percentage', 'eth'),
-    coins: figure('active_cryptocurrencies'),
+    cap: requireValue(getNumber('total_market_cap', 'usd') || null),
+    ch24: getFraction('market_cap_change_percentage_24h_usd'),
+    vol: getNumber('total_volume', 'usd'),
+    btcD: getFraction('market_cap_percentage', 'btc'),
+    ethD: getFraction('market_cap_percentage', 'eth'),
+    coins: getNumber('active_cryptocurrencies'),
   };
 }
 
-function readHistory(answer: unknown): Days {
-  const points = arrayOrEmpty(valueAtPath(answer, 'data', 'points')).flatMap((point) => {
+function readHistory(response: unknown): Days {
+  const points = arrayOrEmpty(valueAtPath(response, 'data', 'points')).flatMap((point) => {
     const [t, cap] = [seconds(valueAtPath(point, 'timestamp')), num(valueAtPath(point, 'marketCap'))];
     return t && cap ? [{ day: utcDay(t), cap, bitcoin: num(valueAtPath(point, 'btcValue')) }] : [];
   });
@@ -62,14 +62,14 @@ function today({ cap, btcD }: Capitalisation['now']): Days {
 export const marketCapDocument: MarketDocument<Capitalisation> = {
   id: 'mcap',
   intervalMs: UPDATE_INTERVAL_MS,
-  async fetchData(ask, before) {
-    const now = await ask.now(NOW, parseJsonWith(readNow));
-    const whole = await ask.readOncePerDay(`${HISTORY}all`, parseJsonWith(readHistory));
-    const month = await ask.now(`${HISTORY}30d`, parseJsonWith(readHistory)).catch(() => today(now));
+  async fetchData(reader, previous) {
+    const now = await reader.now(NOW, parseJsonWith(readNow));
+    const allTime = await reader.readOncePerDay(`${HISTORY}all`, parseJsonWith(readHistory));
+    const month = await reader.now(`${HISTORY}30d`, parseJsonWith(readHistory)).catch(() => today(now));
     return {
       now,
-      history: byDay(before?.history, whole?.history, month.history),
-      dom: byDay(before?.dom, whole?.dom, month.dom),
+      history: byDay(previous?.history, allTime?.history, month.history),
+      dom: byDay(previous?.dom, allTime?.dom, month.dom),
       source: NOW_SITE,
       histSource: HISTORY_SITE,
     };

@@ -59,25 +59,29 @@ export class EmailCodes {
     private readonly sql: StatementCache,
     private readonly key: ServerKey,
     private readonly post: Mailer,
-    kept: StoredRateLimiters,
+    storedLimiters: StoredRateLimiters,
     private readonly isHome: IsSignedInAddress,
     unlimited: boolean,
   ) {
-    const most = (letters: number) => (unlimited ? Infinity : letters);
-    this.triesAtMailbox = kept.createLimiter('tries at a mailbox', 50, HOUR, TRIED_OUT);
-    this.triesOfNetwork = kept.createLimiter('tries of a network', 5, LIFE_MS, TRIED_OUT);
-    this.perMailbox = kept.createLimiter('letters to a mailbox', most(20), DAY / 2);
-    this.perMailboxAndNetwork = kept.createLimiter('letters of a network to a mailbox', most(7), DAY / 2);
+    const limitUnlessUnlimited = (letters: number) => (unlimited ? Infinity : letters);
+    this.triesAtMailbox = storedLimiters.createLimiter('tries at a mailbox', 50, HOUR, TRIED_OUT);
+    this.triesOfNetwork = storedLimiters.createLimiter('tries of a network', 5, LIFE_MS, TRIED_OUT);
+    this.perMailbox = storedLimiters.createLimiter('letters to a mailbox', limitUnlessUnlimited(20), DAY / 2);
+    this.perMailboxAndNetwork = storedLimiters.createLimiter(
+      'letters of a network to a mailbox',
+      limitUnlessUnlimited(7),
+      DAY / 2,
+    );
     this.vain = {
-      perMailbox: kept.createLimiter('vain letters to a mailbox', 1, DAY),
-      perNetwork: kept.createLimiter('vain letters of a network', most(3), DAY),
+      perMailbox: storedLimiters.createLimiter('vain letters to a mailbox', 1, DAY),
+      perNetwork: storedLimiters.createLimiter('vain letters of a network', limitUnlessUnlimited(3), DAY),
     };
   }
 
   /** Returns how many seconds remain until the next e-mail may be sent; 0 if it may be sent now. */
-  wait(claim: CodeSubject): number {
-    if (this.sending.has(countedAs(claim))) return AGAIN_MS / SECOND;
-    const row = this.live(claim);
+  wait(subject: CodeSubject): number {
+    if (this.sending.has(countedAs(subject))) return AGAIN_MS / SECOND;
+    const row = this.live(subject);
     return row ? Math.max(0, Math.ceil((row.at + AGAIN_MS - Date.now()) / SECOND)) : 0;
   }
 
@@ -87,48 +91,54 @@ export class EmailCodes {
    * `noAccountEmail` is sent instead if the address has no account. The code is still stored, so the response is the
    * same.
    */
-  async send(claim: CodeSubject, { ip, language }: ClientInfo, nobody?: EmailContent): Promise<void> {
-    const retryAfter = this.wait(claim);
+  async send(subject: CodeSubject, { ip, language }: ClientInfo, noAccountEmail?: EmailContent): Promise<void> {
+    const retryAfter = this.wait(subject);
     if (retryAfter) {
-      const sent = this.live(claim) !== undefined;
+      const sent = this.live(subject) !== undefined;
       throw new HttpError(429, 'too_soon', 'A letter went a moment ago', { retryAfter, sent });
     }
-    const [mailbox, network] = [countedAs(claim), clientAddressOf(ip)];
-    const asker = `${network} ${mailbox}`;
-    if (!this.isHome(claim.mail, ip)) this.perMailbox.check(mailbox);
-    this.perMailboxAndNetwork.check(asker);
+    const [mailbox, network] = [countedAs(subject), clientAddressOf(ip)];
+    const clientKey = `${network} ${mailbox}`;
+    if (!this.isHome(subject.mail, ip)) this.perMailbox.check(mailbox);
+    this.perMailboxAndNetwork.check(clientKey);
 
-    const known = this.live(claim);
-    const seed = known?.seed ?? createRandomToken();
+    const storedCode = this.live(subject);
+    const seed = storedCode?.seed ?? createRandomToken();
     this.sending.add(mailbox);
     try {
-      const kind = FOR_ANYBODY.includes(claim.purpose) ? 'code' : 'ownCode';
-      if (nobody) await this.tellNobody(kind, claim.mail, network, nobody);
-      else await this.post.send(kind, claim.mail, createCodeEmail(language, claim.purpose, this.codeOf(claim, seed)));
+      const kind = FOR_ANYBODY.includes(subject.purpose) ? 'code' : 'ownCode';
+      if (noAccountEmail) await this.tellNobody(kind, subject.mail, network, noAccountEmail);
+      else
+        await this.post.send(
+          kind,
+          subject.mail,
+          createCodeEmail(language, subject.purpose, this.codeOf(subject, seed)),
+        );
     } finally {
       this.sending.delete(mailbox);
     }
     this.perMailbox.add(mailbox);
-    this.perMailboxAndNetwork.add(asker);
-    this.triesOfNetwork.clearKey(asker);
-    const { mail, purpose } = claim;
+    this.perMailboxAndNetwork.add(clientKey);
+    this.triesOfNetwork.clearKey(clientKey);
+    const { mail, purpose } = subject;
     // Changes nothing if the code was used in the meantime.
-    if (known) this.sql('UPDATE letter_codes SET at = ? WHERE mail = ? AND purpose = ?').run(Date.now(), mail, purpose);
+    if (storedCode)
+      this.sql('UPDATE letter_codes SET at = ? WHERE mail = ? AND purpose = ?').run(Date.now(), mail, purpose);
     else this.sql('REPLACE INTO letter_codes VALUES (?, ?, ?, ?, NULL)').run(mail, purpose, seed, Date.now());
   }
 
   /**
    * Throws if the code is wrong. A correct code stays valid for the next step. Returns the note that is stored with it.
    */
-  check(claim: CodeSubject, code: string, { ip }: ClientInfo): string | null {
-    const row = this.live(claim);
+  check(subject: CodeSubject, code: string, { ip }: ClientInfo): string | null {
+    const row = this.live(subject);
     if (!row) throw new HttpError(403, 'expired', 'The code is no longer valid');
-    const mailbox = countedAs(claim);
-    const guesser = `${clientAddressOf(ip)} ${mailbox}`;
-    this.triesOfNetwork.check(guesser);
-    if (!this.isHome(claim.mail, ip)) this.triesAtMailbox.check(mailbox);
-    if (same(this.codeOf(claim, row.seed), code.replace(/\D/g, ''))) return row.note;
-    this.triesOfNetwork.add(guesser);
+    const mailbox = countedAs(subject);
+    const clientKey = `${clientAddressOf(ip)} ${mailbox}`;
+    this.triesOfNetwork.check(clientKey);
+    if (!this.isHome(subject.mail, ip)) this.triesAtMailbox.check(mailbox);
+    if (same(this.codeOf(subject, row.seed), code.replace(/\D/g, ''))) return row.note;
+    this.triesOfNetwork.add(clientKey);
     this.triesAtMailbox.add(mailbox);
     throw new HttpError(403, 'wrong_code', 'The code is wrong');
   }
@@ -151,12 +161,12 @@ export class EmailCodes {
    * Explains to the owner of a mailbox that the address has no account. At most once a day, because the owner may have
    * nothing to do with this server.
    */
-  private async tellNobody(kind: EmailKind, mail: string, network: string, words: EmailContent): Promise<void> {
+  private async tellNobody(kind: EmailKind, mail: string, network: string, content: EmailContent): Promise<void> {
     const { perMailbox, perNetwork } = this.vain;
     const mailbox = canonicalMailboxOf(mail);
     if (perMailbox.isLimitReached(mailbox) || perNetwork.isLimitReached(network))
       return this.post.simulateSending(kind);
-    await this.post.send(kind, mail, words);
+    await this.post.send(kind, mail, content);
     perMailbox.add(mailbox);
     perNetwork.add(network);
   }

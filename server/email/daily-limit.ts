@@ -31,30 +31,35 @@ export class DailyEmailLimit {
     private readonly most: number,
   ) {}
 
-  hasRoom(kind: EmailKind, cause: string): boolean {
-    return !this.gone.isLimitReached(`${kind} ${cause}`, this.roomFor(kind, cause));
+  hasRoom(kind: EmailKind, clientNetwork: string): boolean {
+    return !this.gone.isLimitReached(`${kind} ${clientNetwork}`, this.roomFor(kind, clientNetwork));
   }
 
   /**
    * Sends an e-mail and counts it. Throws if the client has reached its limit. Returns whether the e-mail was sent.
    * E-mails to mailboxes that don't exist count, too, because a mail server blocks senders that cause many of them.
    */
-  async count(kind: EmailKind, cause: string, send: () => Promise<DeliveryResult>, recipients = 1): Promise<boolean> {
-    const key = `${kind} ${cause}`;
-    this.gone.check(key, this.roomFor(kind, cause));
+  async count(
+    kind: EmailKind,
+    clientNetwork: string,
+    send: () => Promise<DeliveryResult>,
+    recipients = 1,
+  ): Promise<boolean> {
+    const key = `${kind} ${clientNetwork}`;
+    this.gone.check(key, this.roomFor(kind, clientNetwork));
     this.underway.push(key);
     try {
-      const fate = await send();
-      for (const counted of fate === 'failed' ? [] : [key, ALL]) this.gone.add(counted, recipients);
-      return fate === 'went';
+      const result = await send();
+      for (const countKey of result === 'failed' ? [] : [key, ALL]) this.gone.add(countKey, recipients);
+      return result === 'went';
     } finally {
       this.underway.splice(this.underway.indexOf(key), 1);
     }
   }
 
-  private roomFor(kind: EmailKind, cause: string): number {
+  private roomFor(kind: EmailKind, clientNetwork: string): number {
     const left = SHARED_OUT * this.most - this.gone.count(ALL) - this.underway.length;
-    const own = this.underway.filter((key) => key === `${kind} ${cause}`).length;
-    return Math.max(LEAST, Math.floor(left / 2)) - own;
+    const sendingForClient = this.underway.filter((key) => key === `${kind} ${clientNetwork}`).length;
+    return Math.max(LEAST, Math.floor(left / 2)) - sendingForClient;
   }
 }

@@ -31,7 +31,7 @@ export class Mailer {
   private tookMs = 0;
 
   constructor(
-    kept: StoredRateLimiters,
+    storedLimiters: StoredRateLimiters,
     {
       dataDir,
       smtp,
@@ -39,25 +39,25 @@ export class Mailer {
       supportMail,
       printLetters = false,
       unlimited,
-      maxEmailsPerDay: mailADay = USUAL_DAY,
+      maxEmailsPerDay: maxPerDay = USUAL_DAY,
     }: Settings,
   ) {
-    const most = unlimited ? Infinity : mailADay;
-    this.day = new DailyEmailLimit(kept.createLimiter('letters', most, DAY), most);
+    const maxCount = unlimited ? Infinity : maxPerDay;
+    this.day = new DailyEmailLimit(storedLimiters.createLimiter('letters', maxCount, DAY), maxCount);
     this.folder = createFolderTransport(join(dataDir, 'letters'), printLetters);
     this.carrier = smtp ? createSmtpTransport(smtp.url, smtp.from, smtp.name) : this.folder;
     this.team = [...new Set(supportMail ? [supportMail, ...admins] : admins)];
   }
 
   /** Sends an e-mail that the user waits for, such as one with a code. Throws if it couldn't be sent. */
-  async send(kind: EmailKind, to: string, words: EmailContent): Promise<void> {
-    const carry = async (): Promise<void> => {
+  async send(kind: EmailKind, to: string, content: EmailContent): Promise<void> {
+    const sendEmail = async (): Promise<void> => {
       const began = performance.now();
-      await this.carrier({ ...words, to: [to] });
+      await this.carrier({ ...content, to: [to] });
       this.tookMs = performance.now() - began;
     };
-    const went = await this.day.count(kind, whoCauses(), () => this.inTurn(carry));
-    if (!went) throw new HttpError(502, 'mail_failed', 'The letter could not be sent');
+    const wasSent = await this.day.count(kind, whoCauses(), () => this.inTurn(sendEmail));
+    if (!wasSent) throw new HttpError(502, 'mail_failed', 'The letter could not be sent');
   }
 
   /** Sends nothing, but takes the same time. So the client can't tell whether an e-mail was sent. */
@@ -66,30 +66,36 @@ export class Mailer {
   }
 
   /** Whether another security notice may be sent because of this client. */
-  canNotify(kind: EmailKind, cause: string): boolean {
-    return this.day.hasRoom(kind, cause);
+  canNotify(kind: EmailKind, clientNetwork: string): boolean {
+    return this.day.hasRoom(kind, clientNetwork);
   }
 
   /** Sends a security notice. Returns whether it was sent, and throws if the client has reached its limit. */
-  tell(kind: EmailKind, cause: string, to: string, words: EmailContent): Promise<boolean> {
-    return this.day.count(kind, cause, () => this.inTurn(() => this.carrier({ ...words, to: [to] })));
+  tell(kind: EmailKind, clientNetwork: string, to: string, content: EmailContent): Promise<boolean> {
+    return this.day.count(kind, clientNetwork, () => this.inTurn(() => this.carrier({ ...content, to: [to] })));
   }
 
   /**
    * Sends an e-mail to all admins. Returns whether it was sent, and never throws. Without admins it is stored in the
    * folder.
    */
-  async toAdmins(letter: Omit<EmailMessage, 'to'>): Promise<boolean> {
-    const { team } = this;
-    if (team.length === 0) return (await this.inTurn(() => this.folder({ ...letter, to: team }))) === 'went';
-    const cause = whoCauses();
-    if (!this.day.hasRoom('toTeam', cause)) return false;
-    return this.day.count('toTeam', cause, () => this.inTurn(() => this.carrier({ ...letter, to: team })), team.length);
+  async toAdmins(email: Omit<EmailMessage, 'to'>): Promise<boolean> {
+    const { team: adminAddresses } = this;
+    if (adminAddresses.length === 0)
+      return (await this.inTurn(() => this.folder({ ...email, to: adminAddresses }))) === 'went';
+    const clientNetwork = whoCauses();
+    if (!this.day.hasRoom('toTeam', clientNetwork)) return false;
+    return this.day.count(
+      'toTeam',
+      clientNetwork,
+      () => this.inTurn(() => this.carrier({ ...email, to: adminAddresses })),
+      adminAddresses.length,
+    );
   }
 
-  private async inTurn(carry: () => Promise<void>): Promise<DeliveryResult> {
+  private async inTurn(sendEmail: () => Promise<void>): Promise<DeliveryResult> {
     try {
-      await this.turns.take(carry);
+      await this.turns.take(sendEmail);
       return 'went';
     } catch (error) {
       const { message, command, responseCode = 0 } = error as Error & { command?: string; responseCode?: number };

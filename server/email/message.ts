@@ -10,4 +10,4 @@ export interface EmailMessage extends EmailContent {
 }
 
 /** Sends an e-mail. Rejects if that fails. */
-export type EmailTransport = (letter: EmailMessage) => Promise<void>;
+export type EmailTransport = (email: EmailMessage) => Promise<void>;

@@ -38,23 +38,23 @@ export class SecurityNotices {
     private readonly db: Database,
     private readonly sql: StatementCache,
     private readonly post: Mailer,
-    kept: StoredRateLimiters,
+    storedLimiters: StoredRateLimiters,
     unlimited: boolean,
   ) {
-    this.lately = kept.createLimiter('told lately', unlimited ? Infinity : LETTERS_AN_HOUR, HOUR);
-    this.today = kept.createLimiter('told today', 1, DAY);
+    this.lately = storedLimiters.createLimiter('told lately', unlimited ? Infinity : LETTERS_AN_HOUR, HOUR);
+    this.today = storedLimiters.createLimiter('told today', 1, DAY);
   }
 
   /** Adds a notice to the account's current address. Call this before the address changes. */
-  tell({ id, mail }: Account, deed: AccountEvent, { ip, language }: ClientInfo, fact: string): void {
-    const waiting = this.sql(`SELECT 1 ${OF_ONE}`).all(mail, deed).length;
+  tell({ id, mail }: Account, event: AccountEvent, { ip, language }: ClientInfo, fact: string): void {
+    const waiting = this.sql(`SELECT 1 ${OF_ONE}`).all(mail, event).length;
     if (waiting > MOST_FACTS) return;
-    const row = [id, mail, deed, language, waiting < MOST_FACTS ? fact : '[…]', clientAddressOf(ip), Date.now()];
+    const row = [id, mail, event, language, waiting < MOST_FACTS ? fact : '[…]', clientAddressOf(ip), Date.now()];
     this.sql(
       'INSERT INTO owner_letters (account, mail, deed, language, fact, cause, at) VALUES (?, ?, ?, ?, ?, ?, ?)',
     ).run(row);
     // The e-mail is only sent after the current transaction has succeeded.
-    queueMicrotask(() => void this.send(mail, deed).catch((error: unknown) => console.error(error)));
+    queueMicrotask(() => void this.send(mail, event).catch((error: unknown) => console.error(error)));
   }
 
   /** Sends all waiting notices that the limits allow. */
@@ -71,32 +71,32 @@ export class SecurityNotices {
     const waiting = this.sql<{ mail: string; deed: AccountEvent }>(
       'SELECT mail, deed FROM owner_letters GROUP BY mail, deed ORDER BY max(tried), min(id)',
     );
-    for (const { mail, deed } of waiting.all()) {
+    for (const { mail, deed: event } of waiting.all()) {
       await letOthersIn();
-      if (!this.db.open || !(await this.send(mail, deed))) return;
+      if (!this.db.open || !(await this.send(mail, event))) return;
     }
   }
 
   /** Returns false if the mail server doesn't accept e-mails at the moment. */
-  private async send(mail: string, deed: AccountEvent): Promise<boolean> {
-    const name = `${deed} ${mail}`;
-    if (this.underway.has(name) || this.lately.isLimitReached(name)) return true;
-    const rows = this.sql<Row>(`SELECT id, language, fact, cause ${OF_ONE} ORDER BY id`).all(mail, deed);
+  private async send(mail: string, event: AccountEvent): Promise<boolean> {
+    const limiterKey = `${event} ${mail}`;
+    if (this.underway.has(limiterKey) || this.lately.isLimitReached(limiterKey)) return true;
+    const rows = this.sql<Row>(`SELECT id, language, fact, cause ${OF_ONE} ORDER BY id`).all(mail, event);
     const last = rows.at(-1);
-    const kind = this.today.isLimitReached(name) ? 'news' : 'firstNews';
+    const kind = this.today.isLimitReached(limiterKey) ? 'news' : 'firstNews';
     if (!last || !this.post.canNotify(kind, last.cause)) return true;
 
-    this.underway.add(name);
+    this.underway.add(limiterKey);
     const facts = rows.map(({ fact }) => fact);
-    const went = await this.post.tell(kind, last.cause, mail, createSecurityEmail(last.language, deed, facts));
-    this.underway.delete(name);
+    const wasSent = await this.post.tell(kind, last.cause, mail, createSecurityEmail(last.language, event, facts));
+    this.underway.delete(limiterKey);
     if (!this.db.open) return false;
-    const change = went ? 'DELETE FROM owner_letters' : 'UPDATE owner_letters SET tried = 1';
+    const change = wasSent ? 'DELETE FROM owner_letters' : 'UPDATE owner_letters SET tried = 1';
     withoutDiskSync(this.db, () =>
-      this.sql(`${change} WHERE mail = ? AND deed = ? AND id <= ?`).run(mail, deed, last.id),
+      this.sql(`${change} WHERE mail = ? AND deed = ? AND id <= ?`).run(mail, event, last.id),
     );
-    if (!went) return false;
-    for (const tally of [this.lately, this.today]) tally.add(name);
-    return this.send(mail, deed);
+    if (!wasSent) return false;
+    for (const limiter of [this.lately, this.today]) limiter.add(limiterKey);
+    return this.send(mail, event);
   }
 }

@@ -104,9 +104,13 @@ export function createNoAccountEmail(language: Language): EmailContent {
 /** Events of an account about which its owner is informed. */
 export type AccountEvent = 'signIn' | 'moved' | 'deleted';
 
-export function createSecurityEmail(language: Language, deed: AccountEvent, facts: readonly string[]): EmailContent {
+export function createSecurityEmail(
+  language: Language,
+  event: AccountEvent,
+  descriptions: readonly string[],
+): EmailContent {
   const texts = TEXTS[language];
-  return told(texts[deed], facts.join('\n\n'), texts[`${deed}Note`]);
+  return told(texts[event], descriptions.join('\n\n'), texts[`${event}Note`]);
 }
 
 export function describeSignIn({ language, platform, version, ip }: ClientInfo): string {

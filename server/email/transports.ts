@@ -42,10 +42,10 @@ function costOf(bytes = 0): number {
   return Math.max(LEAST_BYTES, bytes);
 }
 
-function dropOldest(folder: string, mostBytes: number): void {
-  let left = mostBytes;
-  const letters = readdirSync(folder).filter((name) => /\.(txt|jpg)$/.test(name));
-  for (const name of letters.toSorted().toReversed()) {
+function dropOldest(folder: string, maxBytes: number): void {
+  let left = maxBytes;
+  const fileNames = readdirSync(folder).filter((name) => /\.(txt|jpg)$/.test(name));
+  for (const name of fileNames.toSorted().toReversed()) {
     const file = join(folder, name);
     left -= costOf(statSync(file, { throwIfNoEntry: false })?.size);
     if (left < 0) rmSync(file, { force: true });
@@ -58,23 +58,24 @@ function printable(text: string): string {
 }
 
 /** Stores each e-mail as a text file whose name begins with the time, so the newest sorts last. */
-export function createFolderTransport(folder: string, aloud: boolean, mostBytes = MOST_BYTES): EmailTransport {
+export function createFolderTransport(folder: string, shouldPrint: boolean, maxBytes = MOST_BYTES): EmailTransport {
   let count = 0;
-  let written = Infinity;
+  let writtenBytes = Infinity;
   return async ({ to, subject, text, pictures = [] }) => {
     const moment = new Date().toISOString().replaceAll(':', '-');
     const name = join(folder, `${moment}-${String(++count).padStart(6, '0')}`);
-    const whole = printable(`To: ${to.join(', ')}\nSubject: ${subject}\n\n${text}\n`);
+    const emailText = printable(`To: ${to.join(', ')}\nSubject: ${subject}\n\n${text}\n`);
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     for (const [place, picture] of pictures.entries()) writeFileSync(`${name}-${place + 1}.jpg`, picture, OWN);
-    writeFileSync(`${name}.new`, whole, OWN);
+    writeFileSync(`${name}.new`, emailText, OWN);
     renameSync(`${name}.new`, `${name}.txt`);
-    if (aloud) console.log(`\n${whole.slice(0, PRINTED)}${whole.length > PRINTED ? `… (${name}.txt)\n` : ''}`);
+    if (shouldPrint)
+      console.log(`\n${emailText.slice(0, PRINTED)}${emailText.length > PRINTED ? `… (${name}.txt)\n` : ''}`);
 
     // The folder's size is only checked after a tenth of it was written, because listing all files takes a while.
-    written += pictures.reduce((sum, picture) => sum + costOf(picture.length), costOf(whole.length));
-    if (written < mostBytes / 10) return;
-    dropOldest(folder, mostBytes);
-    written = 0;
+    writtenBytes += pictures.reduce((sum, picture) => sum + costOf(picture.length), costOf(emailText.length));
+    if (writtenBytes < maxBytes / 10) return;
+    dropOldest(folder, maxBytes);
+    writtenBytes = 0;
   };
 }

@@ -20,15 +20,16 @@ const WAIT_MS = 7000;
 const GOOD_FOR_MS = HOUR;
 
 const silent = () => new HttpError(502, 'source', 'The exchangers did not answer');
-const pageOf = (given: number, got: number) => `https://www.bestchange.ru/index.php?from=${given}&to=${got}`;
+const pageOf = (givenId: number, receivedId: number) =>
+  `https://www.bestchange.ru/index.php?from=${givenId}&to=${receivedId}`;
 
 export function bankRateRoutes(db: Database, source: FetchSource, waitMs = WAIT_MS): FastifyPluginAsyncTypebox {
-  const keeper = new DocumentCache(db, source, exchangerDocument);
+  const cache = new DocumentCache(db, source, exchangerDocument);
   return async (api) => {
     api.get('/fx/banks', withQuerySchema({ cur: Type.Optional(Type.String()) }), async ({ query: { cur } }) => {
       // Banks rarely change, so an older list is returned while a new one is loading.
-      await within([keeper.refresh()], keeper.kept.data ? 0 : waitMs);
-      const banks = keeper.kept.data?.banks;
+      await within([cache.refresh()], cache.kept.data ? 0 : waitMs);
+      const banks = cache.kept.data?.banks;
       if (!banks) throw silent();
       const of = (code: string) => banks.filter((bank) => bank.cur === code);
       if (cur) return { cur, give: null, banks: of(cur).map(({ id, name, type }) => ({ id, name, type })) };
@@ -37,10 +38,10 @@ export function bankRateRoutes(db: Database, source: FetchSource, waitMs = WAIT_
     });
 
     api.get('/fx/rate', withQuerySchema({ bank: Type.Integer() }), async ({ query }) => {
-      await within([keeper.refresh()], waitMs);
-      const { data, okAt = 0, error = null } = keeper.kept;
+      await within([cache.refresh()], waitMs);
+      const { data, okAt = 0, error = null } = cache.kept;
       if (!data || isOlderThan(okAt, GOOD_FOR_MS)) {
-        if (!keeper.busy) throw silent();
+        if (!cache.busy) throw silent();
         return { t: null, buy: null, sell: null, bank: { id: query.bank }, give: null, pending: true, error };
       }
       const bank = data.banks.find(({ id }) => id === query.bank);

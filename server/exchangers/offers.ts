@@ -53,12 +53,12 @@ function rowsOf(file: Uint8Array | undefined): string[][] {
 /** Returns the rates with USDT on one side. The file has about a million rows, so it is read in steps. */
 async function rowsWith(id: string, file: Uint8Array): Promise<string[][]> {
   const bytes = Buffer.from(file.buffer, file.byteOffset, file.length);
-  const wanted = new RegExp(`^(?:${id};|\\d+;${id};).*`, 'gm');
+  const matchingLine = new RegExp(`^(?:${id};|\\d+;${id};).*`, 'gm');
   const rows: string[][] = [];
-  const pause = createYielder();
-  for (let from = 0; from < bytes.length; await pause()) {
+  const yieldToOthers = createYielder();
+  for (let from = 0; from < bytes.length; await yieldToOthers()) {
     const to = bytes.indexOf('\n', from + READ_AT_ONCE) + 1 || bytes.length;
-    for (const [line] of bytes.toString('latin1', from, to).matchAll(wanted)) rows.push(line.split(';'));
+    for (const [line] of bytes.toString('latin1', from, to).matchAll(matchingLine)) rows.push(line.split(';'));
     from = to;
   }
   return rows;
@@ -68,8 +68,8 @@ async function rowsWith(id: string, file: Uint8Array): Promise<string[][]> {
  * Returns the type of a bank; undefined for coins and cash. In files with only four kinds, coins belong to the first
  * kind and cards to the second.
  */
-function typeOf(kind: number, name: string, fourKinds: boolean): number | undefined {
-  if (fourKinds) return [1, CARD.test(name) ? 2 : 3, 4][kind];
+function typeOf(kind: number, name: string, hasFourKinds: boolean): number | undefined {
+  if (hasFourKinds) return [1, CARD.test(name) ? 2 : 3, 4][kind];
   return kind >= 1 && kind <= 4 ? kind : undefined;
 }
 
@@ -78,10 +78,11 @@ function typeOf(kind: number, name: string, fourKinds: boolean): number | undefi
  * become the rate for everybody.
  */
 function bestOf(buys: readonly Offer[], sells: readonly Offer[]) {
-  const sound = new Set(rejectOutliers([...buys, ...sells], ({ rate }) => rate));
-  const minReviews = REVIEWS.find((least) => sells.some((offer) => sound.has(offer) && offer.reviews >= least)) ?? 0;
+  const valid = new Set(rejectOutliers([...buys, ...sells], ({ rate }) => rate));
+  const minReviews =
+    REVIEWS.find((minimum) => sells.some((offer) => valid.has(offer) && offer.reviews >= minimum)) ?? 0;
   const trusted = (offers: readonly Offer[]) =>
-    offers.filter((offer) => sound.has(offer) && offer.reviews >= minReviews).toSorted((a, b) => a.rate - b.rate);
+    offers.filter((offer) => valid.has(offer) && offer.reviews >= minReviews).toSorted((a, b) => a.rate - b.rate);
   const sell = trusted(sells).at(-1);
   return sell && { buy: trusted(buys)[0] ?? null, sell, minReviews };
 }
@@ -92,35 +93,37 @@ function isWanted({ name, originalSize }: UnzipFileInfo): boolean {
 
 /** Unzips the file in another thread. */
 function unpacked(archive: Buffer): Promise<Unzipped> {
-  return new Promise((done, fail) => {
-    unzip(archive, { filter: isWanted }, (error, files) => (error ? fail(error) : done(files)));
+  return new Promise((resolve, reject) => {
+    unzip(archive, { filter: isWanted }, (error, files) => (error ? reject(error) : resolve(files)));
   });
 }
 
 async function readOffers(archive: Buffer): Promise<ExchangerOffers> {
   const files = await unpacked(archive);
-  const means = rowsOf(files['bm_cy.dat']);
-  const names = (file: string) => new Map(rowsOf(files[file]).map(([id, name]) => [id, name]));
-  const [currencies, exchangers] = [names('bm_bcodes.dat'), names('bm_exch.dat')];
-  const usdt = Number(requireValue(USDT.flatMap((form) => means.filter(([, , name = '']) => form.test(name)))[0])[0]);
+  const paymentMethods = rowsOf(files['bm_cy.dat']);
+  const parseNames = (file: string) => new Map(rowsOf(files[file]).map(([id, name]) => [id, name]));
+  const [currencies, exchangers] = [parseNames('bm_bcodes.dat'), parseNames('bm_exch.dat')];
+  const usdt = Number(
+    requireValue(USDT.flatMap((form) => paymentMethods.filter(([, , name = '']) => form.test(name)))[0])[0],
+  );
 
   // The offers by the ids of the given and the received currency, separated by a semicolon.
   const offers = new Map<string, Offer[]>();
   const rates = await rowsWith(String(usdt), requireValue(files['bm_rates.dat']));
-  for (const [given, got, exchanger, gives, gets, , votes = ''] of rates) {
-    const rate = Number(given) === usdt ? Number(gets) / Number(gives) : Number(gives) / Number(gets);
+  for (const [givenId, receivedId, exchanger, gives, gets, , reviewText = ''] of rates) {
+    const rate = Number(givenId) === usdt ? Number(gets) / Number(gives) : Number(gives) / Number(gets);
     const exch = exchangers.get(exchanger);
     if (!exch || !(rate > 0 && rate < Infinity)) continue;
-    const pair = offers.get(`${given};${got}`) ?? [];
+    const pairOffers = offers.get(`${givenId};${receivedId}`) ?? [];
     // The reviews are written as complaints, a dot, and positive reviews.
-    pair.push({ rate: Number(rate.toPrecision(8)), exch, reviews: Number(votes.split('.')[1]) || 0 });
-    offers.set(`${given};${got}`, pair);
+    pairOffers.push({ rate: Number(rate.toPrecision(8)), exch, reviews: Number(reviewText.split('.')[1]) || 0 });
+    offers.set(`${givenId};${receivedId}`, pairOffers);
   }
 
-  const fourKinds = means.every((row) => !(Number(row[5]) > 3));
-  const banks = means.flatMap(([id, , name = '', , code, kind]): Bank[] => {
+  const hasFourKinds = paymentMethods.every((row) => !(Number(row[5]) > 3));
+  const banks = paymentMethods.flatMap(([id, , name = '', , code, kind]): Bank[] => {
     const cur = currencies.get(code);
-    const type = typeOf(Number(kind), name, fourKinds);
+    const type = typeOf(Number(kind), name, hasFourKinds);
     const best = bestOf(offers.get(`${id};${usdt}`) ?? [], offers.get(`${usdt};${id}`) ?? []);
     return cur && type && best ? [{ id: Number(id), name, type, cur, ...best }] : [];
   });
@@ -130,5 +133,5 @@ async function readOffers(archive: Buffer): Promise<ExchangerOffers> {
 export const exchangerDocument: DocumentSpec<ExchangerOffers> = {
   id: 'exchangers',
   intervalMs: 10 * MINUTE,
-  fetchData: (ask) => ask.now(ADDRESS, readOffers),
+  fetchData: (reader) => reader.now(ADDRESS, readOffers),
 };

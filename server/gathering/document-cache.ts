@@ -18,7 +18,7 @@ export interface DocumentSpec<Data> {
   id: string;
   intervalMs: number;
   /** Loads all data. Parts that the source no longer returns are taken from the previous data. */
-  fetchData(ask: SourceReader, before: Data | undefined): Promise<Data>;
+  fetchData(reader: SourceReader, previous: Data | undefined): Promise<Data>;
 }
 
 export interface CachedDocument<Data> {
@@ -65,11 +65,11 @@ export class DocumentCache<Data> {
   }
 
   private async read(): Promise<CachedDocument<Data>> {
-    const { data: before, changedAt = 0 } = this.kept;
+    const { data: previous, changedAt = 0 } = this.kept;
     try {
-      const data = await this.gathered.fetchData(this.ask, before);
-      const same = JSON.stringify(data) === JSON.stringify(before);
-      return { data, changedAt: same ? changedAt : Math.max(Date.now(), changedAt + 1), okAt: Date.now() };
+      const data = await this.gathered.fetchData(this.ask, previous);
+      const isUnchanged = JSON.stringify(data) === JSON.stringify(previous);
+      return { data, changedAt: isUnchanged ? changedAt : Math.max(Date.now(), changedAt + 1), okAt: Date.now() };
     } catch (error) {
       this.ask.clearReadTimes();
       return { ...this.kept, failAt: Date.now(), error: describeFailure(error) };

@@ -14,21 +14,21 @@ export function startGatheringServer(routes: (db: Database, source: FetchSource)
   const db = openDatabase(':memory:');
   const market = createSimulatedMarket();
   /** The replaced responses by a part of their URL. */
-  const otherwise = new Map<string, ReplacedAnswer>();
-  const asked: string[] = [];
+  const replacedResponses = new Map<string, ReplacedAnswer>();
+  const requestedUrls: string[] = [];
   const source: FetchSource = async (request) => {
-    asked.push(request.url);
-    const answer = await [...otherwise].find(([part]) => request.url.includes(part))?.[1];
-    if (answer === undefined) return market(request);
-    if (answer === null) throw new Error('ENOTFOUND');
-    const status = typeof answer === 'number' ? answer : 200;
-    return { status, type: 'text/plain', body: Buffer.from(typeof answer === 'number' ? '' : answer) };
+    requestedUrls.push(request.url);
+    const response = await [...replacedResponses].find(([part]) => request.url.includes(part))?.[1];
+    if (response === undefined) return market(request);
+    if (response === null) throw new Error('ENOTFOUND');
+    const status = typeof response === 'number' ? response : 200;
+    return { status, type: 'text/plain', body: Buffer.from(typeof response === 'number' ? '' : response) };
   };
   const started = () => Fastify().register(routes(db, source));
   let api = started();
   return {
-    otherwise,
-    asked,
+    otherwise: replacedResponses,
+    asked: requestedUrls,
     get: async (url: string) => (await api.inject(url)).json(),
     later: (ms: number) => void vi.setSystemTime(Date.now() + ms),
     restart: () => void (api = started()),

@@ -21,8 +21,8 @@ export function describeFailure(error: unknown): string {
 /** Parses a response. Throws if it doesn't have the expected format. */
 export type ParseBody<T> = (body: Buffer) => T | Promise<T>;
 
-export function parseJsonWith<T>(read: (answer: unknown) => T): ParseBody<T> {
-  return (body) => read(JSON.parse(body.toString()));
+export function parseJsonWith<T>(parse: (answer: unknown) => T): ParseBody<T> {
+  return (body) => parse(JSON.parse(body.toString()));
 }
 
 /** Returns the value. Throws if it is missing, because the response is useless without it. */
@@ -41,22 +41,22 @@ export class SourceReader {
 
   constructor(private readonly source: FetchSource) {}
 
-  async now<T>(url: string, read: ParseBody<T>): Promise<T> {
+  async now<T>(url: string, parse: ParseBody<T>): Promise<T> {
     const { status, body } = await this.source({ method: 'GET', url, headers: { accept: '*/*' } }).catch(() => {
       throw new SourceReadError(NO_ANSWER);
     });
     if (status !== 200) throw new SourceReadError(`HTTP ${status}`);
-    return read(body);
+    return parse(body);
   }
 
   /**
    * Loads a long history at most once a day. Returns undefined if it was already loaded or if that fails, because the
    * data is usable without it.
    */
-  async readOncePerDay<T>(url: string, read: ParseBody<T>): Promise<T | undefined> {
+  async readOncePerDay<T>(url: string, parse: ParseBody<T>): Promise<T | undefined> {
     if (!isOlderThan(this.readAt.get(url), DAY)) return undefined;
     try {
-      const found = await this.now(url, read);
+      const found = await this.now(url, parse);
       this.readAt.set(url, Date.now());
       return found;
     } catch {

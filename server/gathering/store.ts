@@ -58,8 +58,8 @@ export function load<Data>(db: Database, id: string): CachedDocument<Data> {
   return parts.length > 0 ? { ...state, data: dataOf(parts) as Data } : state;
 }
 
-export function save(db: Database, id: string, kept: CachedDocument<unknown>): void {
-  const { data, changedAt = null, okAt = null, failAt = null, error = null } = kept;
+export function save(db: Database, id: string, document: CachedDocument<unknown>): void {
+  const { data, changedAt = null, okAt = null, failAt = null, error = null } = document;
   const write = db.prepare(
     `INSERT INTO document_parts (document, name, place, json) VALUES (?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET json = excluded.json`,

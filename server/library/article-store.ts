@@ -47,8 +47,8 @@ export class ArticleStore {
   }
 
   /** Returns the article that a request with the same content has created, if it hasn't been changed since. */
-  findByFingerprint(print: string): string | undefined {
-    return this.store.sql<{ id: string }>('SELECT id FROM articles WHERE print = ?').get(print)?.id;
+  findByFingerprint(fingerprint: string): string | undefined {
+    return this.store.sql<{ id: string }>('SELECT id FROM articles WHERE print = ?').get(fingerprint)?.id;
   }
 
   /** Returns articles: pinned ones first, then the newest. */
@@ -56,15 +56,15 @@ export class ArticleStore {
     status: ArticleSummary['status'],
     tag: string | null,
     after: ArticleCursor | null,
-    most: number,
+    maxCount: number,
   ): ArticleSummary[] {
-    const tagged = '@tag IS NULL OR @tag IN (SELECT value FROM json_each(tags))';
+    const hasTag = '@tag IS NULL OR @tag IN (SELECT value FROM json_each(tags))';
     return this.store
       .sql<ArticleSummary>(
-        `SELECT ${COLUMNS} ${FROM} WHERE status = @status AND (pinned, at, id) < (@pinned, @at, @id) AND (${tagged})
+        `SELECT ${COLUMNS} ${FROM} WHERE status = @status AND (pinned, at, id) < (@pinned, @at, @id) AND (${hasTag})
          ORDER BY pinned DESC, at DESC, id DESC LIMIT @most`,
       )
-      .all({ status, tag, most, ...(after ?? { pinned: 2, at: 0, id: '' }) });
+      .all({ status, tag, most: maxCount, ...(after ?? { pinned: 2, at: 0, id: '' }) });
   }
 
   /** Returns the tags of all published articles, the most frequent first. */
@@ -81,7 +81,7 @@ export class ArticleStore {
     return this.store.sql<{ n: number }>(`SELECT count(*) AS n FROM articles WHERE status = 'draft'`).get()?.n ?? 0;
   }
 
-  add(account: string, fields: ArticleFields, print: string | null): string {
+  add(account: string, fields: ArticleFields, fingerprint: string | null): string {
     // The id begins with a letter, because JavaScript would sort numeric keys and the device stores articles in an
     // object by id.
     const id = `a${randomBytes(6).toString('hex')}`;
@@ -90,7 +90,7 @@ export class ArticleStore {
         `INSERT INTO articles (id, account, created, print, status, pinned, published, minutes, cover, tags, title, summary, body)
          VALUES (@id, @account, @now, @print, @status, @pinned, @published, @minutes, @cover, @tags, @title, @summary, @body)`,
       )
-      .run({ ...columnsOf(fields), id, account, print, now: Date.now() });
+      .run({ ...columnsOf(fields), id, account, print: fingerprint, now: Date.now() });
     return id;
   }
 

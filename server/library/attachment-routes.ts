@@ -31,10 +31,10 @@ function videoType(head: Buffer): string | null {
 /** The error contains the position at which the upload has to continue. */
 const badOffset = (got: number) => new HttpError(409, 'bad_offset', 'The upload stands elsewhere', { got });
 
-export function attachmentRoutes(shelf: LibraryServices): FastifyPluginAsyncTypebox {
-  const { files } = shelf;
+export function attachmentRoutes(services: LibraryServices): FastifyPluginAsyncTypebox {
+  const { files } = services;
 
-  function uploadAt(request: { params: unknown }): StoredFile {
+  function requireUpload(request: { params: unknown }): StoredFile {
     const { id, upload } = request.params as { id: string; upload: string };
     const file = files.byId(upload);
     if (file?.article !== id) throw notFoundError();
@@ -43,24 +43,24 @@ export function attachmentRoutes(shelf: LibraryServices): FastifyPluginAsyncType
 
   return async (api) => {
     api.post('/library/:id/media', PICTURE, async (request) => {
-      const owner = { article: requireArticle(shelf, request).id };
+      const owner = { article: requireArticle(services, request).id };
       const { data } = request.body.image;
-      const print = fingerprintOf(data);
-      const first = files.of(owner).find((file) => file.print === print);
-      return toLibraryAttachment(first ?? files.addPicture(owner, parseJpeg(data), print));
+      const fingerprint = fingerprintOf(data);
+      const existing = files.of(owner).find((file) => file.print === fingerprint);
+      return toLibraryAttachment(existing ?? files.addPicture(owner, parseJpeg(data), fingerprint));
     });
 
     api.post('/library/:id/video', VIDEO, async (request) => {
-      const { id } = requireArticle(shelf, request);
-      const { size, print = null } = request.body;
+      const { id } = requireArticle(services, request);
+      const { size, print: fingerprint = null } = request.body;
       if (size > MAX_VIDEO_BYTES) throw new HttpError(413, 'too_large', 'A video has at most 100 MB');
-      const begun = print ? files.findUnfinishedUpload({ article: id }, size, print) : undefined;
-      const upload = begun ?? files.beginUpload({ article: id }, { size, print });
+      const unfinishedUpload = fingerprint ? files.findUnfinishedUpload({ article: id }, size, fingerprint) : undefined;
+      const upload = unfinishedUpload ?? files.beginUpload({ article: id }, { size, print: fingerprint });
       return { upload, chunk: CHUNK, got: files.held(upload) };
     });
 
     api.post('/library/:id/video/:upload', PART, async (request) => {
-      const { id, size } = uploadAt(request);
+      const { id, size } = requireUpload(request);
       const got = files.held(id);
       const bytes = Buffer.from(request.body.data, 'base64');
       if (request.body.at !== got) throw badOffset(got);
@@ -70,7 +70,7 @@ export function attachmentRoutes(shelf: LibraryServices): FastifyPluginAsyncType
     });
 
     api.post('/library/:id/video/:upload/done', async (request) => {
-      const file = uploadAt(request);
+      const file = requireUpload(request);
       if (file.type) return toLibraryAttachment(file);
       const got = files.held(file.id);
       if (got < file.size) throw badOffset(got);

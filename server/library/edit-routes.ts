@@ -54,44 +54,47 @@ function tidied({ title, summary, body, tags, cover, status, pinned }: ArticleFi
   };
 }
 
-export function articleEditRoutes(shelf: LibraryServices): FastifyPluginAsyncTypebox {
-  const { people, articles, files, tasks, post } = shelf;
+export function articleEditRoutes(services: LibraryServices): FastifyPluginAsyncTypebox {
+  const { people: auth, articles, files, tasks, post: mailer } = services;
   return async (api) => {
     api.post('/library', ARTICLE, async (request) => {
-      const author = people.admin(request).account.id;
+      const author = auth.admin(request).account.id;
       const fields = tidied({ ...BLANK, ...request.body });
-      const print = fingerprintOf(author, fields);
-      return loadFullArticle(shelf, articles.findByFingerprint(print) ?? articles.add(author, fields, print));
+      const fingerprint = fingerprintOf(author, fields);
+      return loadFullArticle(
+        services,
+        articles.findByFingerprint(fingerprint) ?? articles.add(author, fields, fingerprint),
+      );
     });
 
     api.post('/library/:id', ARTICLE, async (request) => {
-      const { id } = requireArticle(shelf, request);
-      const now = loadFullArticle(shelf, id);
+      const { id } = requireArticle(services, request);
+      const current = loadFullArticle(services, id);
       const { baseRev, ...changed } = request.body;
-      const next = tidied({ ...now, ...changed });
+      const next = tidied({ ...current, ...changed });
       // The article is already saved like this. The device has repeated a request whose response was lost.
-      if (hashArticle(next) === now.rev) return now;
-      if (baseRev !== undefined && baseRev !== now.rev)
+      if (hashArticle(next) === current.rev) return current;
+      if (baseRev !== undefined && baseRev !== current.rev)
         throw new HttpError(409, 'conflict', 'Somebody else has saved the article meanwhile');
       articles.change(id, next);
-      return loadFullArticle(shelf, id);
+      return loadFullArticle(services, id);
     });
 
     api.post('/library/:id/delete', async (request) => {
-      const { id } = requireArticle(shelf, request);
+      const { id } = requireArticle(services, request);
       await files.empty({ article: id });
       articles.remove(id);
       return {};
     });
 
     api.post('/library/:id/task', TASK, async (request) => {
-      const { id } = requireArticle(shelf, request);
+      const { id } = requireArticle(services, request);
       const { action } = request.body;
       const note = validateTextLength(request.body.note, Number(action === 'update'), MAX_LENGTH.taskNote);
       const { again, repeated } = tasks.add(id, action, note);
       if (!repeated) {
         const text = `${tasks.formatTask(id)}\n\nnpm run admin close ${id}`;
-        void post.toAdmins({ subject: 'Jovimar: a task in the library', text });
+        void mailer.toAdmins({ subject: 'Jovimar: a task in the library', text });
       }
       return { again };
     });

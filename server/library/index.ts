@@ -7,12 +7,12 @@ import { libraryReadRoutes } from './read-routes';
 import { createLibraryServices } from './services';
 
 export function library(office: AccountServices): FastifyPluginAsync {
-  const shelf = createLibraryServices(office);
+  const services = createLibraryServices(office);
   return async (api) => {
-    await api.register(libraryReadRoutes(shelf));
-    await api.register(async (admins) => {
-      admins.addHook('onRequest', async (request) => void office.people.admin(request));
-      for (const paths of [articleEditRoutes, attachmentRoutes]) await admins.register(paths(shelf));
+    await api.register(libraryReadRoutes(services));
+    await api.register(async (adminApi) => {
+      adminApi.addHook('onRequest', async (request) => void office.people.admin(request));
+      for (const createRoutes of [articleEditRoutes, attachmentRoutes]) await adminApi.register(createRoutes(services));
     });
   };
 }

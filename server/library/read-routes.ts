@@ -25,32 +25,34 @@ function markOf(cursor: string): ArticleCursor {
   return { pinned: Number(pinned), at: Number(at), id };
 }
 
-export function libraryReadRoutes(shelf: LibraryServices): FastifyPluginAsyncTypebox {
-  const { people, articles } = shelf;
+export function libraryReadRoutes(services: LibraryServices): FastifyPluginAsyncTypebox {
+  const { people: auth, articles } = services;
   /** The readers of the last day, because each is counted once a day. */
-  const readers = new AsyncCache<void>(DAY, 50_000);
+  const countedReaders = new AsyncCache<void>(DAY, 50_000);
   return async (api) => {
     api.get('/library', LIST, async (request): Promise<LibraryPage> => {
       const { tag = null, cursor } = request.query;
       const status = request.query.drafts === '1' ? 'draft' : 'published';
-      const viewer = status === 'draft' ? people.admin(request) : people.findSignedIn(request);
+      const viewer = status === 'draft' ? auth.admin(request) : auth.findSignedIn(request);
       const found = articles.list(status, tag, cursor ? markOf(cursor) : null, PAGE + 1);
       const last = found.length > PAGE ? found[PAGE - 1] : undefined;
       return {
         items: found.slice(0, PAGE).map(toLibraryCard),
         tags: articles.tags(),
         next: last ? `${last.pinned}-${last.at}-${last.id}` : null,
-        ...(people.isAdmin(viewer?.account) && { drafts: articles.drafts() }),
+        ...(auth.isAdmin(viewer?.account) && { drafts: articles.drafts() }),
       };
     });
 
     api.get('/library/:id', async (request) => {
-      const { id, status } = requireArticle(shelf, request);
-      const viewer = people.findSignedIn(request)?.account;
-      if (people.isAdmin(viewer)) return loadFullArticle(shelf, id);
+      const { id, status } = requireArticle(services, request);
+      const viewer = auth.findSignedIn(request)?.account;
+      if (auth.isAdmin(viewer)) return loadFullArticle(services, id);
       if (status !== 'published') throw notFoundError();
-      await readers.get(`${id} ${viewer?.id ?? clientAddressOf(request.ip)}`, async () => articles.countView(id));
-      return loadFullArticle(shelf, id);
+      await countedReaders.get(`${id} ${viewer?.id ?? clientAddressOf(request.ip)}`, async () =>
+        articles.countView(id),
+      );
+      return loadFullArticle(services, id);
     });
   };
 }

@@ -7,12 +7,12 @@ import { notFoundError } from '../requests/kit/http-error';
 import { type Article, ArticleStore, type ArticleSummary } from './article-store';
 import { ArticleTaskStore } from './tasks';
 
-export function createLibraryServices(office: AccountServices) {
+export function createLibraryServices(services: AccountServices) {
   return {
-    ...office,
-    articles: new ArticleStore(office),
-    files: new MediaStore(office),
-    tasks: new ArticleTaskStore(office),
+    ...services,
+    articles: new ArticleStore(services),
+    files: new MediaStore(services),
+    tasks: new ArticleTaskStore(services),
   };
 }
 
@@ -41,8 +41,12 @@ export function hashArticle({ title, summary, body, tags, cover, status, pinned 
   return createHash('sha256').update(text).digest('base64url').slice(0, 16);
 }
 
-export function loadFullArticle(shelf: LibraryServices, id: string): LibraryArticle {
-  const article = requireArticle(shelf, { params: { id } });
-  const whole = { ...toLibraryCard(article), body: article.body };
-  return { ...whole, rev: hashArticle(whole), images: shelf.files.of({ article: id }).map(toLibraryAttachment) };
+export function loadFullArticle(services: LibraryServices, id: string): LibraryArticle {
+  const article = requireArticle(services, { params: { id } });
+  const fullArticle = { ...toLibraryCard(article), body: article.body };
+  return {
+    ...fullArticle,
+    rev: hashArticle(fullArticle),
+    images: services.files.of({ article: id }).map(toLibraryAttachment),
+  };
 }

@@ -19,10 +19,10 @@ export class ArticleTaskStore {
    */
   add(article: string, action: string, note: string): { again: boolean; repeated: boolean } {
     const notes = this.notes(article);
-    const place = notes.findIndex(
-      (old) => old.action === action && old.note === note && Date.now() - old.at < RETRY_WINDOW_MS,
+    const index = notes.findIndex(
+      (existing) => existing.action === action && existing.note === note && Date.now() - existing.at < RETRY_WINDOW_MS,
     );
-    if (place >= 0) return { again: place > 0, repeated: true };
+    if (index >= 0) return { again: index > 0, repeated: true };
     this.store.sql('INSERT INTO task_notes VALUES (?, ?, ?, ?)').run(article, Date.now(), action, note);
     return { again: notes.length > 0, repeated: false };
   }

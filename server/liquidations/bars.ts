@@ -16,23 +16,23 @@ interface Bar {
   n: number;
 }
 
-export async function bars(record: LiquidationStore, filter: LiquidationFilter, length: number): Promise<Bar[]> {
-  const from = Math.max(filter.from, Math.min(filter.to, Date.now()) - BUCKETS * length);
-  const search = new LiquidationSearch(record.db, { ...filter, from });
-  const barsIn = search.select<Bar>(
+export async function bars(store: LiquidationStore, filter: LiquidationFilter, candleMs: number): Promise<Bar[]> {
+  const from = Math.max(filter.from, Math.min(filter.to, Date.now()) - BUCKETS * candleMs);
+  const search = new LiquidationSearch(store.db, { ...filter, from });
+  const selectBars = search.select<Bar>(
     'at - at % :length AS t, side, sum(usd) AS usd, sum(usd * price) / sum(usd) AS price, count(*) AS n',
     'GROUP BY t, side',
   );
   // The liquidations of one candle can be in two slices of the search.
   const found = new Map<number, Bar>();
   for await (const slice of search.slices()) {
-    for (const bar of barsIn(slice, { length })) {
+    for (const bar of selectBars(slice, { length: candleMs })) {
       const key = bar.side === 'long' ? bar.t : bar.t + 1;
-      const known = found.get(key);
-      if (known) {
-        bar.price = (bar.price * bar.usd + known.price * known.usd) / (bar.usd + known.usd);
-        bar.usd += known.usd;
-        bar.n += known.n;
+      const existing = found.get(key);
+      if (existing) {
+        bar.price = (bar.price * bar.usd + existing.price * existing.usd) / (bar.usd + existing.usd);
+        bar.usd += existing.usd;
+        bar.n += existing.n;
       }
       found.set(key, bar);
     }
@@ -44,12 +44,12 @@ export async function bars(record: LiquidationStore, filter: LiquidationFilter, 
  * Returns the response as JSON. It is created in steps, because 40,000 entries at once would block the server. It is
  * sent as a buffer, which needs less memory than the entries while a slow client reads it.
  */
-export async function barsToJson(found: readonly Bar[], since: number | undefined): Promise<Buffer> {
-  const pause = createYielder();
+export async function barsToJson(bars: readonly Bar[], since: number | undefined): Promise<Buffer> {
+  const yieldToOthers = createYielder();
   const parts = [`{"since":${since ?? null},"bars":[`];
-  for (let from = 0; from < found.length; from += WRITTEN_AT_ONCE) {
-    parts.push((from ? ',' : '') + JSON.stringify(found.slice(from, from + WRITTEN_AT_ONCE)).slice(1, -1));
-    await pause();
+  for (let from = 0; from < bars.length; from += WRITTEN_AT_ONCE) {
+    parts.push((from ? ',' : '') + JSON.stringify(bars.slice(from, from + WRITTEN_AT_ONCE)).slice(1, -1));
+    await yieldToOthers();
   }
   return Buffer.from(`${parts.join('')}]}`);
 }

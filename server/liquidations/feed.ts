@@ -22,39 +22,39 @@ export interface Paging {
   count?: string;
 }
 
-export async function feed(record: LiquidationStore, filter: LiquidationFilter, paging: Paging) {
+export async function feed(store: LiquidationStore, filter: LiquidationFilter, paging: Paging) {
   const { after, offset = 0 } = paging;
-  const last = record.last();
-  const next = after === undefined ? undefined : record.timeAfter(after);
+  const last = store.last();
+  const next = after === undefined ? undefined : store.timeAfter(after);
   // A higher id than the last one comes from another database, and no liquidation would ever follow it.
-  const lost = (after ?? 0) > last || (next !== undefined && next < Date.now() - WALK_MS);
-  if (lost) return { items: [], last, now: Date.now(), more: true, gap: true };
+  const isCursorLost = (after ?? 0) > last || (next !== undefined && next < Date.now() - WALK_MS);
+  if (isCursorLost) return { items: [], last, now: Date.now(), more: true, gap: true };
 
   const newestFirst = after === undefined;
   const limit = Math.min(PAGE, paging.limit ?? PAGE);
-  const counting = paging.count === '1';
-  const search = new LiquidationSearch(record.db, filter);
-  const countIn = search.select<{ n: number }>('count(*) AS n');
-  const rowsIn = search.select<Liquidation>(
+  const shouldCount = paging.count === '1';
+  const search = new LiquidationSearch(store.db, filter);
+  const countMatches = search.select<{ n: number }>('count(*) AS n');
+  const selectRows = search.select<Liquidation>(
     'id, at, sym, side, usd, price, ex, pair',
     `ORDER BY id ${newestFirst ? 'DESC' : ''} LIMIT :wanted OFFSET :skipped`,
   );
 
   const items: Liquidation[] = [];
   let total = 0;
-  let beyond = 0;
-  let capped = false;
+  let searchedAfterPage = 0;
+  let isCapped = false;
   for await (const slice of search.slices({ after, before: paging.before, newestFirst })) {
     if (total > offset + limit) {
-      beyond += SLICE_SIZE;
-      capped = !counting || total >= MAX_COUNT || beyond > COUNTED_AMONG;
-      if (capped) break;
+      searchedAfterPage += SLICE_SIZE;
+      isCapped = !shouldCount || total >= MAX_COUNT || searchedAfterPage > COUNTED_AMONG;
+      if (isCapped) break;
     }
-    const found = countIn(slice)[0]?.n ?? 0;
+    const found = countMatches(slice)[0]?.n ?? 0;
     const [skipped, wanted] = [Math.max(0, offset - total), limit - items.length];
-    if (wanted > 0 && found > skipped) items.push(...rowsIn(slice, { wanted, skipped }));
+    if (wanted > 0 && found > skipped) items.push(...selectRows(slice, { wanted, skipped }));
     total += found;
   }
-  const count = { total: Math.min(total, MAX_COUNT), totalCapped: capped || total > MAX_COUNT };
-  return { items, last, now: Date.now(), more: total > offset + items.length, ...(counting && count) };
+  const count = { total: Math.min(total, MAX_COUNT), totalCapped: isCapped || total > MAX_COUNT };
+  return { items, last, now: Date.now(), more: total > offset + items.length, ...(shouldCount && count) };
 }

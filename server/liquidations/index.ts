@@ -63,41 +63,39 @@ function sharedSpan(filters: Filters): Filters {
 }
 
 export function liquidations(recorder: LiquidationRecorder): FastifyPluginAsyncTypebox {
-  const { record } = recorder;
+  const { record: store } = recorder;
   const summaries = new AsyncCache<Awaited<ReturnType<typeof summary>>>(SUMMARY_MS, SUMMARIES);
-  const bySize = new AsyncCache<Awaited<ReturnType<typeof summary>>>(LONG_MS, SUMMARIES);
+  const summariesBySize = new AsyncCache<Awaited<ReturnType<typeof summary>>>(LONG_MS, SUMMARIES);
   return async (api) => {
     api.addHook('onListen', async () => void recorder.start());
     api.addHook('preHandler', () => recorder.ready());
     api.addHook('onClose', () => recorder.stop());
 
-    api.get('/liq', withQuerySchema(FEED), async ({ query }) => feed(record, filterOf(query), query));
+    api.get('/liq', withQuerySchema(FEED), async ({ query }) => feed(store, filterOf(query), query));
 
     api.get('/liq/summary', withQuerySchema(SUMMARY), async ({ query }) => {
       const { h = 24, step = 0, ...filters } = query;
       const filter = filters.min ? sharedSpan(filters) : filters;
-      const make = () => {
+      const loadSummary = () => {
         const { to = Date.now(), from = to - h * HOUR } = filter;
-        return summary(record, filterOf({ ...filter, from, to }), { step });
+        return summary(store, filterOf({ ...filter, from, to }), { step });
       };
       const key = JSON.stringify([h, step, filter]);
       const isLong = filter.from !== undefined || h * HOUR > WEEK;
-      const figures = filter.min
-        ? await bySize.get(key, make, isLong ? LONG_MS : SUMMARY_MS)
-        : await summaries.get(key, make);
-      return { ...figures, status: recorder.status(), since: record.since(), keepDays: KEEP_DAYS };
+      const result = filter.min
+        ? await summariesBySize.get(key, loadSummary, isLong ? LONG_MS : SUMMARY_MS)
+        : await summaries.get(key, loadSummary);
+      return { ...result, status: recorder.status(), since: store.since(), keepDays: KEEP_DAYS };
     });
 
     api.get('/liq/bars', withQuerySchema(BARS), async ({ query }, reply) => {
-      const found = await bars(record, filterOf(query), query.tf ?? MINUTE);
-      return reply
-        .type('application/json; charset=utf-8')
-        .send(await barsToJson(found, record.findFirstDetailedHour()));
+      const found = await bars(store, filterOf(query), query.tf ?? MINUTE);
+      return reply.type('application/json; charset=utf-8').send(await barsToJson(found, store.findFirstDetailedHour()));
     });
 
     api.get('/liq/syms', async () => {
       const { top } = await summaries.get('coins', () =>
-        summary(record, filterOf({ from: Date.now() - LATELY_MS }), { top: Infinity }),
+        summary(store, filterOf({ from: Date.now() - LATELY_MS }), { top: Infinity }),
       );
       return { syms: top.map(({ sym }) => sym) };
     });

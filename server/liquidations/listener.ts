@@ -30,10 +30,10 @@ export interface ConnectionStatus {
  * Times outside this range are in another unit than milliseconds. They aren't compared with the server's clock, because
  * that may be wrong by weeks.
  */
-const [EARLIEST, LATEST] = [Date.UTC(2010), Date.UTC(2200)];
+const [MIN_TIME, MAX_TIME] = [Date.UTC(2010), Date.UTC(2200)];
 
 function whole(ex: string, { at, sym, side, usd, price, pair }: ParsedLiquidation): ReportedLiquidation | null {
-  if (!(at > EARLIEST && at < LATEST) || !sym || !side || !(usd > 0) || !(price > 0)) return null;
+  if (!(at > MIN_TIME && at < MAX_TIME) || !sym || !side || !(usd > 0) || !(price > 0)) return null;
   return { at: Math.round(at), sym, ex, side, usd: Math.max(0.01, Math.round(usd * 100) / 100), price, pair };
 }
 
@@ -48,17 +48,17 @@ export class LiquidationListener {
   constructor(
     readonly stream: LiquidationStream,
     private readonly exchange: { source: FetchSource; connect: ConnectSocket },
-    private readonly hear: (told: ReportedLiquidation) => void,
+    private readonly hear: (liquidation: ReportedLiquidation) => void,
   ) {
     this.ask = new SourceReader(exchange.source);
   }
 
   start(): void {
-    let wanted = true;
-    this.end = () => (wanted = false);
+    let isWanted = true;
+    this.end = () => (isWanted = false);
     void this.learnContracts().then(
-      () => wanted && this.listen(),
-      (error: unknown) => wanted && this.broke(describeFailure(error)),
+      () => isWanted && this.listen(),
+      (error: unknown) => isWanted && this.broke(describeFailure(error)),
     );
   }
 
@@ -86,12 +86,12 @@ export class LiquidationListener {
 
   private listen(): void {
     const { stream } = this;
-    const began = performance.now();
-    let heardAt = began;
-    let unread = 0;
-    let over = false;
+    const connectedAt = performance.now();
+    let lastReceivedAt = connectedAt;
+    let invalidCount = 0;
+    let isClosed = false;
     const send = (messages: readonly unknown[] = []) => {
-      for (const one of messages) socket.send(typeof one === 'string' ? one : JSON.stringify(one));
+      for (const message of messages) socket.send(typeof message === 'string' ? message : JSON.stringify(message));
     };
 
     const read = (frame: Buffer) => {
@@ -99,46 +99,46 @@ export class LiquidationListener {
       if (reply) send([reply]);
       if (refused) return this.broke(refused);
       for (const row of rows) {
-        const told = whole(stream.ex, row);
-        unread = told ? 0 : unread + 1;
-        if (told) this.hear(told);
+        const liquidation = whole(stream.ex, row);
+        invalidCount = liquidation ? 0 : invalidCount + 1;
+        if (liquidation) this.hear(liquidation);
       }
     };
 
     const socket: Socket = this.exchange.connect(stream.address, stream.headers ?? {}, {
       opened: () => {
-        if (over) return;
+        if (isClosed) return;
         this.status = { connected: true };
         send(stream.subscribe?.([...this.contracts.keys()]));
       },
       received: (frame) => {
-        if (over) return;
-        heardAt = performance.now();
+        if (isClosed) return;
+        lastReceivedAt = performance.now();
         try {
           if (frame) read(frame);
         } catch {
-          unread += 1;
+          invalidCount += 1;
         }
-        if (!over && unread >= UNREAD_AT_MOST) this.broke('the stream can’t be read');
+        if (!isClosed && invalidCount >= UNREAD_AT_MOST) this.broke('the stream can’t be read');
       },
-      closed: (reason) => void (over || this.broke(reason)),
+      closed: (reason) => void (isClosed || this.broke(reason)),
     });
 
-    const pulse = setInterval(() => {
-      if (performance.now() - heardAt > SILENCE_MS) return this.broke('no answer');
-      if (performance.now() - began > STEADY_MS) this.failures = 0;
+    const pingTimer = setInterval(() => {
+      if (performance.now() - lastReceivedAt > SILENCE_MS) return this.broke('no answer');
+      if (performance.now() - connectedAt > STEADY_MS) this.failures = 0;
       if (stream.ping) send([stream.ping()]);
       else socket.ping();
     }, PING_MS);
-    const renewal = setInterval(async () => {
-      const listed = await this.learnContracts().catch(() => []);
-      if (!over && stream.isSubscribedPerContract) send(stream.subscribe?.(listed));
+    const contractsTimer = setInterval(async () => {
+      const newContracts = await this.learnContracts().catch(() => []);
+      if (!isClosed && stream.isSubscribedPerContract) send(stream.subscribe?.(newContracts));
     }, CONTRACTS_MS);
 
     this.end = () => {
-      over = true;
-      clearInterval(pulse);
-      clearInterval(renewal);
+      isClosed = true;
+      clearInterval(pingTimer);
+      clearInterval(contractsTimer);
       socket.close();
     };
   }

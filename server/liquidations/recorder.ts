@@ -42,7 +42,7 @@ export class LiquidationRecorder {
     private readonly exchanges: LiquidationFeeds,
   ) {
     this.listeners = LIQUIDATION_STREAMS.map(
-      (stream) => new LiquidationListener(stream, exchanges, (told) => this.hear(told)),
+      (stream) => new LiquidationListener(stream, exchanges, (liquidation) => this.hear(liquidation)),
     );
   }
 
@@ -73,19 +73,19 @@ export class LiquidationRecorder {
   }
 
   private async begin(): Promise<void> {
-    const { record, exchanges } = this;
-    for await (const told of exchanges.loadMissed?.(record.timeAfter(record.last() - 1)) ?? []) {
+    const { record: store, exchanges } = this;
+    for await (const liquidation of exchanges.loadMissed?.(store.timeAfter(store.last() - 1)) ?? []) {
       if (this.stopped) return;
-      record.add(told);
+      store.add(liquidation);
     }
-    const dropOld = () => void record.deleteOld().catch(console.error);
-    this.timers = [setInterval(() => this.write(), WRITE_MS), setInterval(dropOld, HOUR)];
+    const deleteOld = () => void store.deleteOld().catch(console.error);
+    this.timers = [setInterval(() => this.write(), WRITE_MS), setInterval(deleteOld, HOUR)];
     for (const listener of this.listeners) listener.start();
-    dropOld();
+    deleteOld();
   }
 
-  private hear(told: ReportedLiquidation): void {
-    if (this.heard.push(told) >= WRITTEN_AT_ONCE) this.write();
+  private hear(liquidation: ReportedLiquidation): void {
+    if (this.heard.push(liquidation) >= WRITTEN_AT_ONCE) this.write();
   }
 
   /** If writing fails, for example because the disk is full, the liquidations are lost. The error is logged once. */

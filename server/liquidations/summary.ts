@@ -36,43 +36,43 @@ function figures({ long, short, n }: Sides) {
  * Returns the largest liquidation. If it was deleted because of its age, the stored totals still contain its main
  * fields.
  */
-function biggestOf(record: LiquidationStore, { topId, topAt, topSym, topUsd, ex, side }: PeriodTotal): object {
-  const single = record.db.prepare<[number], object>('SELECT * FROM liquidations WHERE id = ?').get(topId);
-  return single ?? { id: topId, at: topAt, sym: topSym, usd: topUsd, ex, side, hour: true };
+function biggestOf(store: LiquidationStore, { topId, topAt, topSym, topUsd, ex, side }: PeriodTotal): object {
+  const stored = store.db.prepare<[number], object>('SELECT * FROM liquidations WHERE id = ?').get(topId);
+  return stored ?? { id: topId, at: topAt, sym: topSym, usd: topUsd, ex, side, hour: true };
 }
 
 /** Chooses longer time steps if there would be too many of them. */
-function columnsFor({ from, to }: LiquidationFilter, asked: number) {
-  const step = STEPS.find((width) => width >= asked && (to - from) / width <= COLUMNS_AT_MOST) ?? WEEK;
+function columnsFor({ from, to }: LiquidationFilter, minStep: number) {
+  const step = STEPS.find((width) => width >= minStep && (to - from) / width <= COLUMNS_AT_MOST) ?? WEEK;
   return { from: Math.max(from, to - COLUMNS_AT_MOST * step), to, step };
 }
 
-function rowsOf(columns: ReadonlyMap<number, Tally<string>>) {
-  const bx = [...columns]
+function rowsOf(totalsByTime: ReadonlyMap<number, Tally<string>>) {
+  const bx = [...totalsByTime]
     .toSorted(([a], [b]) => a - b)
     .map(([t, byEx]) => [...byEx].map(([ex, { long, short }]) => [t, ex, cents(long), cents(short)] as const));
   const buckets = bx.map((rows) => {
-    const sum = (place: 2 | 3) => cents(rows.reduce((total, row) => total + row[place], 0));
+    const sum = (index: 2 | 3) => cents(rows.reduce((total, row) => total + row[index], 0));
     return [rows[0]?.[0], sum(2), sum(3)];
   });
   return { buckets, bx: bx.flat() };
 }
 
-async function gathered(record: LiquidationStore, filter: LiquidationFilter, step: number | undefined) {
-  const all: Sides = { long: 0, short: 0, n: 0 };
+async function gathered(store: LiquidationStore, filter: LiquidationFilter, step: number | undefined) {
+  const total: Sides = { long: 0, short: 0, n: 0 };
   const [byEx, byCoin] = [new Tally<string>(), new Tally<string>()];
-  const columns = new Map<number, Tally<string>>();
+  const totalsByTime = new Map<number, Tally<string>>();
   let largest: PeriodTotal | undefined;
-  for await (const { cells, coins } of sumLiquidations(record, filter, step)) {
+  for await (const { cells, coins } of sumLiquidations(store, filter, step)) {
     for (const cell of cells) {
-      add(all, cell);
+      add(total, cell);
       add(byEx.of(cell.ex), cell);
       if (cell.topUsd > (largest?.topUsd ?? 0)) largest = cell;
       if (!step) continue;
       const t = startOfPeriod(cell.t, step);
-      const column = columns.get(t) ?? new Tally<string>();
-      columns.set(t, column);
-      add(column.of(cell.ex), cell);
+      const timeTotals = totalsByTime.get(t) ?? new Tally<string>();
+      totalsByTime.set(t, timeTotals);
+      add(timeTotals.of(cell.ex), cell);
     }
     for (const { sym, long, short, n } of coins) {
       const sum = byCoin.of(sym);
@@ -81,22 +81,26 @@ async function gathered(record: LiquidationStore, filter: LiquidationFilter, ste
       sum.n += n;
     }
   }
-  return { all, byEx, byCoin, columns, largest };
+  return { all: total, byEx, byCoin, columns: totalsByTime, largest };
 }
 
 /** Loads the summary. `top` is the number of coins in its ranking. */
-export async function summary(record: LiquidationStore, filter: LiquidationFilter, { step = 0, top = TOP } = {}) {
+export async function summary(store: LiquidationStore, filter: LiquidationFilter, { step = 0, top = TOP } = {}) {
   const chart = step ? columnsFor(filter, step) : undefined;
-  const span = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };
-  const { all, byEx, byCoin, columns, largest } = await record.unmoved(() =>
-    gathered(record, { ...filter, ...span }, chart?.step),
-  );
-  const ranked = [...byCoin].map(([sym, sum]) => ({ sym, ...figures(sum) })).toSorted((a, b) => b.usd - a.usd);
+  const period = { from: chart?.from ?? filter.from, to: Math.min(filter.to, Date.now()) };
+  const {
+    all: total,
+    byEx,
+    byCoin,
+    columns: totalsByTime,
+    largest,
+  } = await store.unmoved(() => gathered(store, { ...filter, ...period }, chart?.step));
+  const rankedCoins = [...byCoin].map(([sym, sum]) => ({ sym, ...figures(sum) })).toSorted((a, b) => b.usd - a.usd);
   return {
-    ...figures(all),
-    biggest: largest && biggestOf(record, largest),
+    ...figures(total),
+    biggest: largest && biggestOf(store, largest),
     byEx: Object.fromEntries([...byEx].map(([ex, sum]) => [ex, figures(sum)])),
-    top: ranked.slice(0, top),
-    ...(chart && { ...chart, ...rowsOf(columns) }),
+    top: rankedCoins.slice(0, top),
+    ...(chart && { ...chart, ...rowsOf(totalsByTime) }),
   };
 }

@@ -42,19 +42,19 @@ export class CandleCache {
    * Returns the average candles of a pair. `maxAgeMs` is how old a cached list may be. Requests that set it have lower
    * priority.
    */
-  loadAverage(pair: string, wanted: CandleRange, age?: number): Promise<Candles> {
-    const exhausted = () => LIST.flatMap(([ex]) => (this.venues.isQuotaUsedUp(ex) ? [ex] : []));
+  loadAverage(pair: string, wanted: CandleRange, maxAgeMs?: number): Promise<Candles> {
+    const listExhausted = () => LIST.flatMap(([ex]) => (this.venues.isQuotaUsedUp(ex) ? [ex] : []));
     // Without some exchanges the average differs, so it has a cache key of its own.
-    const name = () => ['aggregate:', pair, ...exhausted()].join(' ');
-    return this.get(name, wanted, age, (range) => this.makeAverage(pair, range, exhausted()));
+    const getCacheName = () => ['aggregate:', pair, ...listExhausted()].join(' ');
+    return this.get(getCacheName, wanted, maxAgeMs, (range) => this.makeAverage(pair, range, listExhausted()));
   }
 
   async mexc(symbol: string, wanted: CandleRange): Promise<Candles> {
-    const name = () => {
+    const getCacheName = () => {
       if (this.venues.isQuotaUsedUp('mexc')) throw askedEnough();
       return symbol;
     };
-    return this.get(name, wanted, undefined, (range) => this.pages.read({ ex: 'mexc', sym: symbol }, range));
+    return this.get(getCacheName, wanted, undefined, (range) => this.pages.read({ ex: 'mexc', sym: symbol }, range));
   }
 
   /**
@@ -62,29 +62,29 @@ export class CandleCache {
    * `getMarket` is called again after the wait, because the client may have used up its quota for an exchange by then.
    */
   private async get(
-    market: () => string,
+    getMarket: () => string,
     { tf, from, to }: CandleRange,
-    age: number | undefined,
-    make: (range: CandleRange) => Promise<Candles>,
+    maxAgeMs: number | undefined,
+    load: (range: CandleRange) => Promise<Candles>,
   ): Promise<Candles> {
     const now = Date.now();
     const range = { tf, from: align(from, tf), to: align(Math.min(to, now + 1) - 1, tf) + getTimeframeLength(tf) };
-    const key = () => `${market()}/${tf}/${range.from}/${range.to}`;
+    const key = () => `${getMarket()}/${tf}/${range.from}/${range.to}`;
     const candles = await this.recent.getWithLimiter(
-      age === undefined ? this.awaited : this.background,
+      maxAgeMs === undefined ? this.awaited : this.background,
       key,
-      () => make(range),
-      Math.min(age ?? FRESH_MS, OLDEST_MS),
+      () => load(range),
+      Math.min(maxAgeMs ?? FRESH_MS, OLDEST_MS),
     );
-    const inside: Candles = candles.filter(({ t }) => t >= from && t < to);
-    if (candles.partial) inside.partial = true;
-    return inside;
+    const candlesInRange: Candles = candles.filter(({ t }) => t >= from && t < to);
+    if (candles.partial) candlesInRange.partial = true;
+    return candlesInRange;
   }
 
-  private async makeAverage(pair: string, range: CandleRange, exhausted: readonly ExchangeId[]): Promise<Candles> {
-    const letOthersIn = createYielder();
+  private async makeAverage(pair: string, range: CandleRange, listExhausted: readonly ExchangeId[]): Promise<Candles> {
+    const yieldToOthers = createYielder();
     const lists = [...(await this.venues.all())];
-    await letOthersIn();
+    await yieldToOthers();
     const listed = lists.flatMap(([ex, list]) => {
       const found = list?.get(pair);
       return found ? [{ ex, sym: found.sym, p: found.p }] : [];
@@ -95,22 +95,22 @@ export class CandleCache {
       throw new HttpError(400, 'bad_symbol', `No exchange lists ${pair}`);
     }
     // An exchange whose price is an outlier probably uses the ticker for another coin, so its candles are left out.
-    const { outliers: strays, adapters } = this.venues;
-    const sound = listed.filter(({ ex }) => !strays.of(pair).includes(ex));
-    const { excluded } = meanQuotes(sound);
-    const agreeing = sound.filter(({ ex }) => !excluded.includes(ex));
-    const heard = agreeing.length > 0 ? agreeing : sound;
-    const open = heard.filter(({ ex }) => !exhausted.includes(ex));
-    if (open.length < Math.min(ENOUGH, heard.length)) throw askedEnough();
-    const chosen = selectFastVenues(open, range.tf, range, adapters);
-    let busy = 0;
+    const { outliers: outliers, adapters } = this.venues;
+    const withoutOutliers = listed.filter(({ ex }) => !outliers.of(pair).includes(ex));
+    const { excluded } = meanQuotes(withoutOutliers);
+    const agreeing = withoutOutliers.filter(({ ex }) => !excluded.includes(ex));
+    const usable = agreeing.length > 0 ? agreeing : withoutOutliers;
+    const available = usable.filter(({ ex }) => !listExhausted.includes(ex));
+    if (available.length < Math.min(ENOUGH, usable.length)) throw askedEnough();
+    const chosen = selectFastVenues(available, range.tf, range, adapters);
+    let busyCount = 0;
     const read = (venue: Venue): Promise<Candles> =>
       this.pages.read(venue, range).catch((error: unknown) => {
-        if (error instanceof HttpError) busy += 1;
+        if (error instanceof HttpError) busyCount += 1;
         throw error;
       });
     const candles = await fetchAverageCandles(chosen, range.tf, range, adapters, read);
-    if (chosen.length - busy < Math.min(ENOUGH, chosen.length)) throw askedEnough();
+    if (chosen.length - busyCount < Math.min(ENOUGH, chosen.length)) throw askedEnough();
     // Clients treat a gap as a time without trades and store it permanently, so incomplete candles aren't returned.
     if (candles.partial) throw new HttpError(502, 'source', 'The exchanges did not answer in full');
     return candles;

@@ -25,32 +25,34 @@ const CANDLES_HELD = 300_000;
  * the same times, so all charts share them.
  */
 export class CandlePageCache {
-  private readonly pages = new AsyncCache<Candle[]>(PAST_MS, CANDLES_HELD, { weight: ({ length }) => length + 1 });
+  private readonly pages = new AsyncCache<Candle[]>(PAST_MS, CANDLES_HELD, {
+    weight: ({ length: candleMs }) => candleMs + 1,
+  });
 
   constructor(private readonly adapters: Adapters) {}
 
   async read({ ex, sym }: Venue, { tf, from, to }: CandleRange): Promise<Candles> {
     const adapter: ExchangeAdapter = this.adapters[ex];
     const now = Date.now();
-    const length = getTimeframeLength(tf);
-    const page = length * (adapter.perPage?.(tf, from) ?? adapter.max);
-    const runningEnd = align(now, tf) + length;
-    const read = (by: ExchangeAdapter, start: number, end: number) =>
-      fetchVenueCandles(by, NAMES[ex] ?? ex, sym, tf, start, end);
+    const candleMs = getTimeframeLength(tf);
+    const pageMs = candleMs * (adapter.perPage?.(tf, from) ?? adapter.max);
+    const currentCandleEnd = align(now, tf) + candleMs;
+    const fetchCandles = (usedAdapter: ExchangeAdapter, start: number, end: number) =>
+      fetchVenueCandles(usedAdapter, NAMES[ex] ?? ex, sym, tf, start, end);
     // A short range is loaded directly, because a whole page would cost more.
-    if ((adapter.latestOnly ? 2 * (now - from) : to - from) < page) return read(adapter, from, to);
+    if ((adapter.latestOnly ? 2 * (now - from) : to - from) < pageMs) return fetchCandles(adapter, from, to);
 
     const klines: ExchangeAdapter['klines'] = (symbol, _tf, start, end) => {
-      const settled = end <= now - SETTLED_CANDLES * length;
-      const key = [ex, symbol, tf, start, end, settled].join();
-      return this.pages.get(key, () => adapter.klines(symbol, tf, start, end), settled ? PAST_MS : FRESH_MS);
+      const isFinal = end <= now - SETTLED_CANDLES * candleMs;
+      const key = [ex, symbol, tf, start, end, isFinal].join();
+      return this.pages.get(key, () => adapter.klines(symbol, tf, start, end), isFinal ? PAST_MS : FRESH_MS);
     };
     const [start, end] = adapter.latestOnly
-      ? [runningEnd - page, runningEnd]
-      : [Math.floor(from / page) * page, Math.min(Math.ceil(to / page) * page, runningEnd)];
-    const candles = await read({ ...adapter, klines }, start, end);
-    const inside: Candles = candles.filter(({ t }) => t >= from && t < to);
-    if (candles.partial) inside.partial = true;
-    return inside;
+      ? [currentCandleEnd - pageMs, currentCandleEnd]
+      : [Math.floor(from / pageMs) * pageMs, Math.min(Math.ceil(to / pageMs) * pageMs, currentCandleEnd)];
+    const candles = await fetchCandles({ ...adapter, klines }, start, end);
+    const candlesInRange: Candles = candles.filter(({ t }) => t >= from && t < to);
+    if (candles.partial) candlesInRange.partial = true;
+    return candlesInRange;
   }
 }

@@ -56,8 +56,8 @@ function pairList(pairs: readonly ListedPair[]): PairList {
   return new Map(
     pairs.flatMap((pair) => {
       const name = aggregateSymbol(null, pair.sym);
-      const stale = pair.at != null && pair.at > 0 && Math.abs(pair.at - now) >= STALE_MS;
-      return name ? [[name, stale ? { ...pair, p: null, open: null } : pair] as const] : [];
+      const isStale = pair.at != null && pair.at > 0 && Math.abs(pair.at - now) >= STALE_MS;
+      return name ? [[name, isStale ? { ...pair, p: null, open: null } : pair] as const] : [];
     }),
   );
 }
@@ -75,11 +75,11 @@ export class ExchangeTickers {
   readonly outliers = new OutlierExchanges();
   readonly adapters: Adapters;
 
-  constructor(ask: FetchJson, unlimited = false) {
+  constructor(fetchJson: FetchJson, unlimited = false) {
     this.shares = new ClientQuotas(() => (unlimited ? Infinity : CANDLES.part), CANDLES.ofOne);
-    this.adapters = createExchangeAdapters(async (url, ...how) => {
+    this.adapters = createExchangeAdapters(async (url, ...options) => {
       this.shares.count(new URL(url));
-      return ask(url, ...how);
+      return fetchJson(url, ...options);
     });
   }
 
@@ -90,9 +90,9 @@ export class ExchangeTickers {
 
   /** Returns the pairs of all exchanges. The value is null for exchanges that don't respond. */
   async all(maxAgeMs = LISTS_MS): Promise<ReadonlyMap<ExchangeId, PairList | null>> {
-    const asked = LIST.map(([ex]) => this.list(ex, maxAgeMs).catch(() => null));
-    const answers = await within(asked, EXCHANGE_TIMEOUT_MS);
-    return new Map(LIST.map(([ex], place) => [ex, answers[place] ?? null]));
+    const requests = LIST.map(([ex]) => this.list(ex, maxAgeMs).catch(() => null));
+    const results = await within(requests, EXCHANGE_TIMEOUT_MS);
+    return new Map(LIST.map(([ex], place) => [ex, results[place] ?? null]));
   }
 
   async ticker({ ex, sym }: Venue): Promise<VenueQuote> {
@@ -115,26 +115,26 @@ export class ExchangeTickers {
     return this.get(this.lists, ex, async () => pairList(await this.adapters[ex].symbols()), maxAgeMs);
   }
 
-  private async get<T>(recent: AsyncCache<T>, name: string, ask: () => Promise<T>, maxAgeMs?: number): Promise<T> {
+  private async get<T>(cache: AsyncCache<T>, name: string, load: () => Promise<T>, maxAgeMs?: number): Promise<T> {
     if (this.rests.has(name)) throw new Error(`${name} failed a moment ago`);
-    return runDetached(() => recent.get(name, () => this.watched(name, ask()), maxAgeMs));
+    return runDetached(() => cache.get(name, () => this.watched(name, load()), maxAgeMs));
   }
 
   /**
    * Loads something, and reports a failure as soon as the timeout has passed. So later requests don't have to wait for
    * it, too.
    */
-  private async watched<T>(name: string, asking: Promise<T>): Promise<T> {
-    const late = setTimeout(() => this.rests.begin(name, UNREACHABLE_PAUSE_MS), EXCHANGE_TIMEOUT_MS);
+  private async watched<T>(name: string, request: Promise<T>): Promise<T> {
+    const timer = setTimeout(() => this.rests.begin(name, UNREACHABLE_PAUSE_MS), EXCHANGE_TIMEOUT_MS);
     try {
-      const answer = await asking;
+      const answer = await request;
       this.rests.end(name);
       return answer;
     } catch (error) {
       if (!(error instanceof SourceUnavailableError)) this.rests.begin(name);
       throw error;
     } finally {
-      clearTimeout(late);
+      clearTimeout(timer);
     }
   }
 }

@@ -48,12 +48,13 @@ const OF_MEXC = {
 };
 
 /** Returns the requested range. Without a beginning it contains the latest candles before the end. */
-function wanted({ tf, from, to }: { tf: Timeframe; from?: number; to?: number }, most: number): CandleRange {
-  const length = getTimeframeLength(tf);
+function wanted({ tf, from, to }: { tf: Timeframe; from?: number; to?: number }, maxCandles: number): CandleRange {
+  const candleMs = getTimeframeLength(tf);
   const end = Math.min(to || Infinity, Date.now() + 1);
-  const range = { tf, from: from || end - most * length, to: end };
+  const range = { tf, from: from || end - maxCandles * candleMs, to: end };
   // The range isn't shortened, because the client would think that nothing was traded in the rest.
-  if ((range.to - range.from) / length > most + 1) throw new HttpError(400, 'bad_request', `At most ${most} candles`);
+  if ((range.to - range.from) / candleMs > maxCandles + 1)
+    throw new HttpError(400, 'bad_request', `At most ${maxCandles} candles`);
   return range;
 }
 
@@ -65,31 +66,31 @@ const FIRST_WAIT_MS = 1500;
  * Returns a function that tells which market data is currently available. It is checked in the background, so that
  * health requests are answered at once.
  */
-function abilitiesOf(venues: ExchangeTickers): () => Promise<MarketFeatures> {
-  let known: MarketFeatures | undefined;
-  let looked: { at: number; result: Promise<MarketFeatures> } | undefined;
-  const look = async () => {
-    const lists = await venues.all(ABLE_MS);
-    known = { avg: [...lists.values()].some(Boolean), candles: Boolean(lists.get('mexc')) };
-    return known;
+function abilitiesOf(tickers: ExchangeTickers): () => Promise<MarketFeatures> {
+  let features: MarketFeatures | undefined;
+  let lastCheck: { at: number; result: Promise<MarketFeatures> } | undefined;
+  const check = async () => {
+    const lists = await tickers.all(ABLE_MS);
+    features = { avg: [...lists.values()].some(Boolean), candles: Boolean(lists.get('mexc')) };
+    return features;
   };
   return async () => {
     // Without a connection it is checked on every request after half a minute, because the page waits for the
     // connection.
-    if (!looked || isOlderThan(looked.at, known?.avg === false ? UNABLE_MS : ABLE_MS))
-      looked = { at: Date.now(), result: look() };
-    return known ?? (await within([looked.result], FIRST_WAIT_MS))[0] ?? { avg: false, candles: false };
+    if (!lastCheck || isOlderThan(lastCheck.at, features?.avg === false ? UNABLE_MS : ABLE_MS))
+      lastCheck = { at: Date.now(), result: check() };
+    return features ?? (await within([lastCheck.result], FIRST_WAIT_MS))[0] ?? { avg: false, candles: false };
   };
 }
 
 /** Converts errors of a data source into error responses. */
-async function orSource<T>(answer: Promise<T>): Promise<T> {
+async function orSource<T>(request: Promise<T>): Promise<T> {
   try {
-    return await withTimeout(answer, CANDLES_MS);
+    return await withTimeout(request, CANDLES_MS);
   } catch (error) {
     if (error instanceof HttpError) throw error;
-    const refused = (error as { status?: number }).status === 400;
-    throw refused
+    const isRefused = (error as { status?: number }).status === 400;
+    throw isRefused
       ? new HttpError(400, 'bad_symbol', 'The exchange does not know this pair')
       : new HttpError(502, 'source', 'The exchange did not answer');
   }
@@ -104,15 +105,15 @@ export function createMarketData(
   source: FetchSource,
   { unlimited }: Partial<Settings> = {},
 ): MarketFeatureLookup & { routes: FastifyPluginAsyncTypebox } {
-  const venues = new ExchangeTickers(createJsonFetcher(source), unlimited);
-  const candles = new CandleCache(venues);
+  const tickers = new ExchangeTickers(createJsonFetcher(source), unlimited);
+  const candles = new CandleCache(tickers);
   return {
-    loadFeatures: abilitiesOf(venues),
+    loadFeatures: abilitiesOf(tickers),
     routes: async (api) => {
       api.get('/avg/quotes', withQuerySchema({ s: Type.Optional(Type.String()) }), async ({ query }) => {
         const pairs = [...new Set((query.s ?? '').split(','))].filter((pair) => aggregateSymbol(null, pair) === pair);
         if (pairs.length > PAIRS_AT_ONCE) throw new HttpError(400, 'bad_request', `At most ${PAIRS_AT_ONCE} pairs`);
-        return { quotes: await loadAverageQuotes(venues, pairs) };
+        return { quotes: await loadAverageQuotes(tickers, pairs) };
       });
 
       api.get('/avg/candles', withQuerySchema(OF_AVERAGE), async ({ query }) => {

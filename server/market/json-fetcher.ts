@@ -32,40 +32,44 @@ const WAIT_MS = 300;
  * are left alone for a while.
  */
 export function createJsonFetcher(source: FetchSource): FetchJson {
-  const refusals = new RefusingSources();
-  const silences = new UnreachableSources();
+  const refusingSources = new RefusingSources();
+  const unreachableSources = new UnreachableSources();
   return async (url, timeoutMs) => {
-    const address = new URL(url);
-    const { host } = address;
-    const guest = currentClientAddress();
-    if (refusals.find(host, guest) || silences.has(host, guest))
+    const parsedUrl = new URL(url);
+    const { host } = parsedUrl;
+    const client = currentClientAddress();
+    if (refusingSources.find(host, client) || unreachableSources.has(host, client))
       throw new SourceUnavailableError(`${host} failed a moment ago`);
-    let answer: SourceResponse;
+    let response: SourceResponse;
     try {
-      answer = await withTimeout(source({ method: 'GET', url, headers, waitMs: WAIT_MS }), timeoutMs);
+      response = await withTimeout(source({ method: 'GET', url, headers, waitMs: WAIT_MS }), timeoutMs);
     } catch (error) {
       // The request was never sent, because the data source's limit was reached or the client has disconnected.
       if (error instanceof HttpError || error instanceof AbandonedError) throw error;
-      silences.begin(host, guest);
+      unreachableSources.begin(host, client);
       throw new SourceUnavailableError(`${host} did not answer`, { cause: error });
     }
-    const { status, body, retryAfterMs } = answer;
-    const ban = detectBan(address, status);
+    const { status, body, retryAfterMs } = response;
+    const ban = detectBan(parsedUrl, status);
     if (ban || TURNED_AWAY.has(status)) {
-      refusals.begin(host, answer, { guest, forMs: retryAfterMs ?? ban?.forMs, isForAll: ban?.isForAll });
+      refusingSources.begin(host, response, {
+        guest: client,
+        forMs: retryAfterMs ?? ban?.forMs,
+        isForAll: ban?.isForAll,
+      });
       throw new SourceUnavailableError(`${host}: HTTP ${status}`);
     }
-    if (status >= 500) silences.begin(host, guest);
+    if (status >= 500) unreachableSources.begin(host, client);
     if (status >= 400) throw Object.assign(new Error(`${host}: HTTP ${status}`), { status });
     if (body.length > LONG_BYTES) await runDetached(createYielder)();
     try {
-      const said = JSON.parse(body.toString()) as unknown;
-      refusals.end(host, guest);
-      return said;
+      const json = JSON.parse(body.toString()) as unknown;
+      refusingSources.end(host, client);
+      return json;
     } catch (error) {
       // The response is a web page instead of JSON, for example from a service that protects the data source from too
       // many requests.
-      refusals.begin(host, answer, { guest });
+      refusingSources.begin(host, response, { guest: client });
       throw error;
     }
   };

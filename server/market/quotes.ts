@@ -23,9 +23,9 @@ interface Row extends VenueQuote {
 }
 
 function averageOf(
-  { p, open, ch24, venues }: MeanQuote,
+  { p, open, ch24, venues: tickers }: MeanQuote,
   rows: readonly Row[],
-  silent: readonly ExchangeId[],
+  unreachable: readonly ExchangeId[],
 ): AverageQuoteRow | null {
   if (p === null) return null;
   return {
@@ -33,45 +33,45 @@ function averageOf(
     open,
     ch24,
     v: rows.flatMap(({ ex, sym, p: price }) =>
-      isValidPrice(price) ? [[ex, sym, price, venues.includes(ex)] as const] : [],
+      isValidPrice(price) ? [[ex, sym, price, tickers.includes(ex)] as const] : [],
     ),
-    f: [...silent, ...rows.filter(({ p: price }) => !isValidPrice(price)).map(({ ex }) => ex)],
+    f: [...unreachable, ...rows.filter(({ p: price }) => !isValidPrice(price)).map(({ ex }) => ex)],
   };
 }
 
 /** Returns the average prices of the given pairs. Pairs without one are missing. */
 export async function loadAverageQuotes(
-  venues: ExchangeTickers,
+  tickers: ExchangeTickers,
   pairs: readonly string[],
 ): Promise<Record<string, AverageQuoteRow>> {
-  const known = await venues.all();
+  const pairsByExchange = await tickers.all();
   // Checked after the lists were loaded, because many requests may have waited for them and continue at the same time.
-  const many = pairs.length > SINGLE_PAIRS || venues.hasManyTickerRequests;
-  const lists = many ? await venues.all(LIST_AGE_MS) : known;
-  const silent = [...lists].flatMap(([ex, list]) => (list ? [] : [ex]));
+  const shouldUseLists = pairs.length > SINGLE_PAIRS || tickers.hasManyTickerRequests;
+  const lists = shouldUseLists ? await tickers.all(LIST_AGE_MS) : pairsByExchange;
+  const unreachable = [...lists].flatMap(([ex, list]) => (list ? [] : [ex]));
 
-  const rowsOf = async (pair: string): Promise<Row[]> => {
+  const loadExchangeQuotes = async (pair: string): Promise<Row[]> => {
     const listed = [...lists].flatMap(([ex, list]) => {
       const found = list?.get(pair);
       return found ? [{ ex, sym: found.sym, p: found.p, open: found.open ?? null }] : [];
     });
-    if (many) return listed;
+    if (shouldUseLists) return listed;
     const quotes = await within(
-      listed.map((venue) => venues.ticker(venue).catch(() => null)),
+      listed.map((venue) => tickers.ticker(venue).catch(() => null)),
       EXCHANGE_TIMEOUT_MS,
     );
-    return listed.map(({ ex, sym }, place) => ({
+    return listed.map(({ ex, sym }, index) => ({
       ex,
       sym,
-      p: quotes[place]?.p ?? null,
-      open: quotes[place]?.open ?? null,
+      p: quotes[index]?.p ?? null,
+      open: quotes[index]?.open ?? null,
     }));
   };
 
   const found = await Promise.all(
     pairs.map(async (pair) => {
-      const rows = await rowsOf(pair);
-      return [pair, averageOf(venues.outliers.mean(pair, rows), rows, silent)] as const;
+      const rows = await loadExchangeQuotes(pair);
+      return [pair, averageOf(tickers.outliers.mean(pair, rows), rows, unreachable)] as const;
     }),
   );
   return Object.fromEntries(found.flatMap(([pair, average]) => (average ? [[pair, average]] : [])));

@@ -54,13 +54,13 @@ class Market {
   /** Returns the prices of the tickers. `added` is the number of tickers that weren't cached. */
   of(tickers: readonly string[]): { rows: Promise<Row[]>; added: number } {
     let added = 0;
-    const asking = tickers.map((ticker) =>
+    const rowPromises = tickers.map((ticker) =>
       this.rows.get(ticker, () => {
         added++;
         return this.gather(ticker);
       }),
     );
-    return { rows: Promise.all(asking).then((rows) => rows.filter((row) => row !== null)), added };
+    return { rows: Promise.all(rowPromises).then((rows) => rows.filter((row) => row !== null)), added };
   }
 
   private async gather(ticker: string): Promise<Row | null> {
@@ -97,7 +97,7 @@ class Market {
 }
 
 /** The text before and after the tickers in a request of the app. */
-const [BEGINNING = '', END = ''] = JSON.stringify(buildScreenerQuery(['?'])).split('"?"');
+const [REQUEST_START = '', REQUEST_END = ''] = JSON.stringify(buildScreenerQuery(['?'])).split('"?"');
 /**
  * A ticker consists of an exchange and a symbol. Others aren't accepted, because the data source might refuse the whole
  * request.
@@ -110,8 +110,8 @@ const TICKERS = new RegExp(`^${TICKER}(?:,${TICKER}){0,${TICKERS_A_QUESTION - 1}
  * checked before it is parsed, because parsing a request with thousands of fields takes long.
  */
 function tickersOf(body: string): readonly string[] {
-  const list = body.slice(BEGINNING.length, -END.length);
-  if (body !== BEGINNING + list + END || !TICKERS.test(list)) return [];
+  const list = body.slice(REQUEST_START.length, -REQUEST_END.length);
+  if (body !== REQUEST_START + list + REQUEST_END || !TICKERS.test(list)) return [];
   return (parseJson(`[${list}]`) as string[] | null) ?? [];
 }
 
@@ -128,12 +128,12 @@ export class SharePriceCache {
    * Returns cached prices in the form of the screener's response. Returns undefined for any other request, and for a
    * client with too many new tickers; the relay then sends the request itself.
    */
-  answer(url: string, body: string, guest: string): Promise<SourceResponse> | undefined {
+  answer(url: string, body: string, client: string): Promise<SourceResponse> | undefined {
     const market = this.markets.get(url);
     const tickers = market ? tickersOf(body) : [];
-    if (!market || tickers.length === 0 || this.added.isLimitReached(guest)) return undefined;
+    if (!market || tickers.length === 0 || this.added.isLimitReached(client)) return undefined;
     const { rows, added } = market.of(tickers);
-    if (added > 0) this.added.add(guest, added);
+    if (added > 0) this.added.add(client, added);
     return rows.then(
       (data) => {
         const answer = JSON.stringify({ totalCount: data.length, data });

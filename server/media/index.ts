@@ -35,22 +35,22 @@ export function sendFile(files: MediaStore, file: StoredFile | undefined, reply:
   }
   if (range) reply.code(206).header('Content-Range', `bytes ${from}-${to - 1}/${file.size}`);
   reply.headers({ ...HEADERS, 'Content-Type': file.type, 'Content-Length': to - from });
-  let at = from;
-  const next = (): Buffer | null => {
-    const part = at < to ? files.part(file.id, at, to) : null;
-    at += part?.length ?? 0;
+  let position = from;
+  const readNextPart = (): Buffer | null => {
+    const part = position < to ? files.part(file.id, position, to) : null;
+    position += part?.length ?? 0;
     return part;
   };
-  return reply.send(createPartStream(next));
+  return reply.send(createPartStream(readNextPart));
 }
 
 export function media(files: MediaStore): FastifyPluginAsync {
-  const tidy = () => files.deleteUnfinished(Date.now() - UPLOAD_MS);
+  const deleteUnfinished = () => files.deleteUnfinished(Date.now() - UPLOAD_MS);
   return async (api) => {
     api.get<{ Params: { id: string } }>('/media/:id', async ({ params }, reply) =>
       sendFile(files, files.shown(params.id), reply),
     );
-    api.addHook('onReady', tidy);
-    runEvery(api, HOUR, tidy);
+    api.addHook('onReady', deleteUnfinished);
+    runEvery(api, HOUR, deleteUnfinished);
   };
 }

@@ -40,9 +40,9 @@ export function isJpeg(bytes: Buffer): boolean {
  */
 function sizeOf(bytes: Buffer): { w: number; h: number } | null {
   if (!isJpeg(bytes) || bytes.length > LARGEST) return null;
-  for (let at = 2; at + FRAME_HEAD <= bytes.length; at += 2 + bytes.readUInt16BE(at + 2)) {
-    const marker = bytes.readUInt16BE(at);
-    if (FRAMES.has(marker)) return { h: bytes.readUInt16BE(at + 5), w: bytes.readUInt16BE(at + 7) };
+  for (let position = 2; position + FRAME_HEAD <= bytes.length; position += 2 + bytes.readUInt16BE(position + 2)) {
+    const marker = bytes.readUInt16BE(position);
+    if (FRAMES.has(marker)) return { h: bytes.readUInt16BE(position + 5), w: bytes.readUInt16BE(position + 7) };
     if (!TABLES.has(marker) && (marker & 0xfff0) !== APPLICATION) break;
   }
   return null;
@@ -54,7 +54,12 @@ function sizeOf(bytes: Buffer): { w: number; h: number } | null {
  */
 function hasManyScans(bytes: Buffer): boolean {
   let scans = 0;
-  for (let at = bytes.indexOf(SCAN); at >= 0 && scans <= MOST_SCANS; at = bytes.indexOf(SCAN, at + 2)) scans++;
+  for (
+    let position = bytes.indexOf(SCAN);
+    position >= 0 && scans <= MOST_SCANS;
+    position = bytes.indexOf(SCAN, position + 2)
+  )
+    scans++;
   return scans > MOST_SCANS;
 }
 
@@ -62,9 +67,9 @@ function hasManyScans(bytes: Buffer): boolean {
  * Decodes a JPEG and checks it. The size in pixels is checked, too, because a small file can contain a picture that
  * fills a browser's memory.
  */
-export function parseJpeg(base64: string, side = MAX_PICTURE_SIDE): Jpeg {
+export function parseJpeg(base64: string, maxSide = MAX_PICTURE_SIDE): Jpeg {
   const bytes = Buffer.from(base64, 'base64');
   const { w = 0, h = 0 } = sizeOf(bytes) ?? {};
-  if (Math.min(w, h) > 0 && Math.max(w, h) <= side && !hasManyScans(bytes)) return { bytes, w, h };
-  throw new HttpError(400, 'bad_image', `A picture is a JPEG of at most ${side} pixels a side and 1 MB`);
+  if (Math.min(w, h) > 0 && Math.max(w, h) <= maxSide && !hasManyScans(bytes)) return { bytes, w, h };
+  throw new HttpError(400, 'bad_image', `A picture is a JPEG of at most ${maxSide} pixels a side and 1 MB`);
 }

@@ -55,23 +55,23 @@ export class MediaStore {
    * Creates a file without data. Its id is long, because files can be loaded without a session, and nobody may guess
    * those of drafts.
    */
-  beginUpload(owner: MediaOwner, facts: Pick<StoredFile, 'size'> & Partial<StoredFile>): string {
+  beginUpload(owner: MediaOwner, fields: Pick<StoredFile, 'size'> & Partial<StoredFile>): string {
     const none = { record: null, article: null, profile: null, w: null, h: null, print: null };
     const id = createRandomToken(24);
     this.store
       .sql('INSERT INTO files VALUES (@id, @record, @article, @profile, @at, NULL, @size, @w, @h, @print)')
-      .run({ ...none, ...facts, ...owner, id, at: Date.now() });
+      .run({ ...none, ...fields, ...owner, id, at: Date.now() });
     return id;
   }
 
   /** Returns an interrupted upload of the same file. */
-  findUnfinishedUpload(owner: MediaOwner, size: number, print: string): string | undefined {
+  findUnfinishedUpload(owner: MediaOwner, size: number, fingerprint: string): string | undefined {
     const [column] = Object.keys(owner);
     return this.store
       .sql<{ id: string }>(
         `SELECT id FROM files WHERE ${column} = @${column} AND type IS NULL AND size = @size AND print = @print`,
       )
-      .get({ ...owner, size, print })?.id;
+      .get({ ...owner, size, print: fingerprint })?.id;
   }
 
   /** Returns how many bytes of the file are stored. */
@@ -82,9 +82,11 @@ export class MediaStore {
 
   append(id: string, bytes: Buffer): void {
     inTransaction(this.store, () => {
-      const held = this.held(id);
+      const storedBytes = this.held(id);
       for (let at = 0; at < bytes.length; at += PART) {
-        this.store.sql('INSERT INTO file_parts VALUES (?, ?, ?)').run(id, held + at, bytes.subarray(at, at + PART));
+        this.store
+          .sql('INSERT INTO file_parts VALUES (?, ?, ?)')
+          .run(id, storedBytes + at, bytes.subarray(at, at + PART));
       }
     });
   }
@@ -93,9 +95,9 @@ export class MediaStore {
     return this.store.sql('UPDATE files SET type = ? WHERE id = ? RETURNING *').get(type, id) as StoredFile;
   }
 
-  addPicture(owner: MediaOwner, { bytes, w, h }: Jpeg, print: string | null = null): StoredFile {
+  addPicture(owner: MediaOwner, { bytes, w, h }: Jpeg, fingerprint: string | null = null): StoredFile {
     return inTransaction(this.store, () => {
-      const id = this.beginUpload(owner, { size: bytes.length, w, h, print });
+      const id = this.beginUpload(owner, { size: bytes.length, w, h, print: fingerprint });
       this.append(id, bytes);
       return this.finish(id, 'image/jpeg');
     });
@@ -139,10 +141,10 @@ export class MediaStore {
   private async overwrite(files: readonly { id: string }[]): Promise<void> {
     const { db, sql } = this.store;
     const first = 'SELECT min(start) FROM file_parts WHERE file = @id';
-    const letOthersIn = createYielder();
+    const yieldToOthers = createYielder();
     for (const { id } of files) {
       const next = () => sql(`DELETE FROM file_parts WHERE file = @id AND start = (${first})`).run({ id });
-      while (db.open && withoutDiskSync(db, next).changes > 0) await letOthersIn();
+      while (db.open && withoutDiskSync(db, next).changes > 0) await yieldToOthers();
     }
   }
 
@@ -150,9 +152,9 @@ export class MediaStore {
     this.store.sql('DELETE FROM files WHERE id = ?').run(id);
   }
 
-  async deleteUnfinished(begunBefore: number): Promise<void> {
+  async deleteUnfinished(startedBefore: number): Promise<void> {
     const unfinished = 'files WHERE article NOT NULL AND type IS NULL AND at < ?';
-    await this.overwrite(this.store.sql<{ id: string }>(`SELECT id FROM ${unfinished}`).all(begunBefore));
-    if (this.store.db.open) this.store.sql(`DELETE FROM ${unfinished}`).run(begunBefore);
+    await this.overwrite(this.store.sql<{ id: string }>(`SELECT id FROM ${unfinished}`).all(startedBefore));
+    if (this.store.db.open) this.store.sql(`DELETE FROM ${unfinished}`).run(startedBefore);
   }
 }

@@ -30,13 +30,13 @@ export class Backoffs {
    * Starts a back-off. `durationMs` is its length, if known. Otherwise it begins with `firstMs` and doubles each time.
    * During a back-off further failures are ignored, so simultaneous requests count once.
    */
-  begin(name: string, forMs?: number, firstMs = MINUTE): void {
+  begin(name: string, durationMs?: number, firstMs = MINUTE): void {
     if (this.has(name)) return;
     // Old entries are deleted, because clients can request any number of made-up paths.
     for (const [other, { until }] of this.held)
       if (isOlderThan(until, DAY) && !this.has(other)) this.held.delete(other);
     const failures = (this.held.get(name)?.failures ?? 0) + 1;
-    const pause = forMs ? Math.min(forMs, LONGEST_SAID) : getBackoffDelay(firstMs, failures - 1, LONGEST);
+    const pause = durationMs ? Math.min(durationMs, LONGEST_SAID) : getBackoffDelay(firstMs, failures - 1, LONGEST);
     this.held.set(name, { until: Date.now() + pause, failures });
   }
 

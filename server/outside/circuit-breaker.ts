@@ -30,8 +30,8 @@ function serviceOf(url: URL): string {
 
 /** Returns for which host or service this response asks the server to wait; null if it doesn't. */
 function refusing(url: URL, { status, retryAfterMs }: SourceResponse): string | null {
-  const asksForRest = (status === 403 || status === LIMITED) && retryAfterMs !== undefined;
-  if (asksForRest || detectBan(url, status)) return url.host;
+  const hasRetryAfter = (status === 403 || status === LIMITED) && retryAfterMs !== undefined;
+  if (hasRetryAfter || detectBan(url, status)) return url.host;
   return status === LIMITED ? serviceOf(url) : null;
 }
 
@@ -57,17 +57,17 @@ interface How {
 
 export function withCircuitBreaker(
   source: FetchSource,
-  { patienceMs = PATIENCE_MS, unhurried }: How = {},
+  { patienceMs: timeoutMs = PATIENCE_MS, unhurried: throttle }: How = {},
 ): FetchSource {
-  const silences = new UnreachableSources();
-  const refusals = new RefusingSources();
+  const unreachableSources = new UnreachableSources();
+  const refusingSources = new RefusingSources();
   /** The running timeouts of each service. */
-  const waits = new Map<string, Set<NodeJS.Timeout>>();
-  const refusalOf = (names: readonly string[], guest?: string): SourceResponse | undefined => {
+  const timersByService = new Map<string, Set<NodeJS.Timeout>>();
+  const findRefusal = (names: readonly string[], client?: string): SourceResponse | undefined => {
     for (const name of names) {
-      const refusal = refusals.find(name, guest);
+      const refusal = refusingSources.find(name, client);
       if (refusal) return refusal;
-      if (silences.has(name, guest)) throw new Error(`${name} was silent a moment ago`);
+      if (unreachableSources.has(name, client)) throw new Error(`${name} was silent a moment ago`);
     }
     return undefined;
   };
@@ -75,62 +75,66 @@ export function withCircuitBreaker(
     const url = new URL(request.url);
     const service = serviceOf(url);
     const names = [url.host, service];
-    const guest = currentClientAddress();
-    const refusal = refusalOf(names, guest);
+    const client = currentClientAddress();
+    const refusal = findRefusal(names, client);
     if (refusal) return refusal;
-    if (unhurried) {
-      await unhurried.waitForCapacity(url, request.waitMs);
+    if (throttle) {
+      await throttle.waitForCapacity(url, request.waitMs);
       // Other requests may have been refused while this one waited.
-      const since = refusalOf(names, guest);
-      if (since) return since;
+      const laterRefusal = findRefusal(names, client);
+      if (laterRefusal) return laterRefusal;
     }
 
-    let isReached = false;
-    let isSilent = false;
+    let isConnected = false;
+    let hasTimedOut = false;
     const timer = setTimeout(() => {
-      isSilent = true;
+      hasTimedOut = true;
       // If there was no connection at all, the cause can't be this client's request, so the service counts as
       // unreachable for all clients.
-      if (isReached) silences.begin(service, guest);
-      else silences.begin(service);
-    }, patienceMs);
-    const waiting = waits.get(service) ?? new Set();
-    waits.set(service, waiting.add(timer));
+      if (isConnected) unreachableSources.begin(service, client);
+      else unreachableSources.begin(service);
+    }, timeoutMs);
+    const timers = timersByService.get(service) ?? new Set();
+    timersByService.set(service, timers.add(timer));
     // A service that responds to other requests is reachable, so their timeouts begin anew. This client may have
     // requested something that takes long.
-    const onBegun = (): void => {
+    const onResponseStart = (): void => {
       clearTimeout(timer);
-      waiting.delete(timer);
-      for (const wait of waiting) wait.refresh();
+      timers.delete(timer);
+      for (const otherTimer of timers) otherTimer.refresh();
     };
-    const heard = (): void => {
-      onBegun();
-      for (const name of names) silences.end(name);
+    const onResponse = (): void => {
+      onResponseStart();
+      for (const name of names) unreachableSources.end(name);
     };
     try {
-      const answer = await source({ ...request, onConnected: () => (isReached = true), onResponseStart: onBegun });
+      const answer = await source({
+        ...request,
+        onConnected: () => (isConnected = true),
+        onResponseStart: onResponseStart,
+      });
       if (answer.status === NOT_NOW) {
-        silences.begin(service, guest);
+        unreachableSources.begin(service, client);
         return answer;
       }
-      heard();
-      const refused = refusing(url, answer);
-      if (!refused) {
-        for (const name of names) refusals.end(name, guest);
+      onResponse();
+      const refusingName = refusing(url, answer);
+      if (!refusingName) {
+        for (const name of names) refusingSources.end(name, client);
         return answer;
       }
-      refusals.begin(refused, answer, { guest, ...restAfter(url, answer) });
-      return refusals.find(refused, guest) ?? answer;
+      refusingSources.begin(refusingName, answer, { guest: client, ...restAfter(url, answer) });
+      return refusingSources.find(refusingName, client) ?? answer;
     } catch (error) {
       // The request was cancelled by this server, which says nothing about the data source.
       if (error instanceof AbandonedError) throw error;
-      if (!hasCode(error)) heard();
-      else if (!isReached && !isSilent) silences.begin(url.host);
+      if (!hasCode(error)) onResponse();
+      else if (!isConnected && !hasTimedOut) unreachableSources.begin(url.host);
       throw error;
     } finally {
       clearTimeout(timer);
-      waiting.delete(timer);
-      if (waiting.size === 0 && waits.get(service) === waiting) waits.delete(service);
+      timers.delete(timer);
+      if (timers.size === 0 && timersByService.get(service) === timers) timersByService.delete(service);
     }
   };
 }

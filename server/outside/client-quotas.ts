@@ -41,31 +41,34 @@ export class ClientQuotas {
    * always remains for the next one.
    */
   allows(url: URL, weight = getRequestWeight(url)): boolean {
-    const { all, ofGuests } = this.minuteOf(url);
-    const left = getLimitPerMinute(url) * this.part(url) - all;
-    const guests = currentClients();
-    return guests.length === 0 || guests.some((guest) => (ofGuests.get(guest) ?? 0) + weight <= left * this.ofOne);
+    const { all: totalWeight, ofGuests: weightByClient } = this.minuteOf(url);
+    const weightLeft = getLimitPerMinute(url) * this.part(url) - totalWeight;
+    const clients = currentClients();
+    return (
+      clients.length === 0 ||
+      clients.some((client) => (weightByClient.get(client) ?? 0) + weight <= weightLeft * this.ofOne)
+    );
   }
 
   /** Clients that wait for the same response share its weight. */
   count(url: URL): void {
-    const guests = currentClients();
-    if (guests.length === 0) return;
-    const minute = this.minuteOf(url);
+    const clients = currentClients();
+    if (clients.length === 0) return;
+    const usage = this.minuteOf(url);
     const weight = getRequestWeight(url);
-    minute.all += weight;
-    for (const guest of guests) {
-      minute.ofGuests.set(guest, (minute.ofGuests.get(guest) ?? 0) + weight / guests.length);
+    usage.all += weight;
+    for (const client of clients) {
+      usage.ofGuests.set(client, (usage.ofGuests.get(client) ?? 0) + weight / clients.length);
     }
   }
 
   /** Returns a function that fetches JSON within these quotas, for requests outside the relay. */
-  over(ask: FetchJson): FetchJson {
-    return async (address, ...how) => {
+  over(fetchJson: FetchJson): FetchJson {
+    return async (address, ...options) => {
       const url = new URL(address);
       this.refuse(url);
       this.count(url);
-      return ask(address, ...how);
+      return fetchJson(address, ...options);
     };
   }
 
@@ -80,12 +83,12 @@ export class ClientQuotas {
   }
 
   private minuteOf(url: URL): Minute {
-    const patience = getSourceLimits(url);
-    const began = Date.now() - (Date.now() % MINUTE);
-    const known = this.minutes.get(patience);
-    if (known?.began === began) return known;
-    const minute = { began, all: 0, ofGuests: new Map<string, number>() };
-    this.minutes.set(patience, minute);
-    return minute;
+    const limits = getSourceLimits(url);
+    const startedAt = Date.now() - (Date.now() % MINUTE);
+    const known = this.minutes.get(limits);
+    if (known?.began === startedAt) return known;
+    const usage = { began: startedAt, all: 0, ofGuests: new Map<string, number>() };
+    this.minutes.set(limits, usage);
+    return usage;
   }
 }

@@ -41,63 +41,66 @@ type Send = (request: SourceRequest, signal: AbortSignal) => Promise<Hop>;
  * Returns a DNS lookup that only finds public addresses. The connection uses exactly the address that was checked, so a
  * second lookup can't return another one.
  */
-export function createPublicLookup(lookup: typeof systemLookup, allowed = isPublicIpAddress): LookupFunction {
+export function createPublicLookup(lookup: typeof systemLookup, isAllowed = isPublicIpAddress): LookupFunction {
   return (host, options, done) => {
     lookup(host, { ...options, all: true }, (error, found) => {
       if (error) return done(error, '');
-      const open = found.filter(({ address }) => allowed(address));
-      const [first] = open;
+      const publicAddresses = found.filter(({ address }) => isAllowed(address));
+      const [first] = publicAddresses;
       if (!first) return done(new Error(`${host} has no public address`), '');
-      if (options.all) done(null, open);
+      if (options.all) done(null, publicAddresses);
       else done(null, first.address, first.family);
     });
   };
 }
 
 async function bodyOf(
-  answer: IncomingMessage,
+  response: IncomingMessage,
   signal: AbortSignal,
-  { limitBytes = LIMIT_BYTES, onChunk: onPart }: SourceRequest,
-  letOthersIn: Yielder,
+  { limitBytes = LIMIT_BYTES, onChunk: onChunk }: SourceRequest,
+  yieldToOthers: Yielder,
 ): Promise<Buffer> {
-  const decoder = DECODERS[answer.headers['content-encoding'] ?? ''];
-  const room = new ResponseBuffer(limitBytes);
-  const collect = async (parts: AsyncIterable<Buffer>) => {
-    for await (const part of parts) {
-      onPart?.(part.length);
-      room.add(part);
-      if (room.isLong) await letOthersIn();
+  const decoder = DECODERS[response.headers['content-encoding'] ?? ''];
+  const buffer = new ResponseBuffer(limitBytes);
+  const collect = async (chunks: AsyncIterable<Buffer>) => {
+    for await (const chunk of chunks) {
+      onChunk?.(chunk.length);
+      buffer.add(chunk);
+      if (buffer.isLong) await yieldToOthers();
     }
   };
   try {
-    if (decoder) await pipeline(answer, decoder(), collect, { signal });
-    else await pipeline(answer, collect, { signal });
+    if (decoder) await pipeline(response, decoder(), collect, { signal });
+    else await pipeline(response, collect, { signal });
   } catch (error) {
-    room.release();
+    buffer.release();
     throw error;
   }
-  return room.toBuffer();
+  return buffer.toBuffer();
 }
 
 /** Reads a Retry-After header, which contains seconds or a date. */
-function retryAfter(said: string | undefined): Pick<SourceResponse, 'retryAfterMs'> {
-  const ms = Number(said) * 1000 || Date.parse(said ?? '') - Date.now();
+function retryAfter(header: string | undefined): Pick<SourceResponse, 'retryAfterMs'> {
+  const ms = Number(header) * 1000 || Date.parse(header ?? '') - Date.now();
   return ms > 0 ? { retryAfterMs: ms } : {};
 }
 
-function onceConnected(socket: Socket, tell: () => void): void {
+function onceConnected(socket: Socket, callback: () => void): void {
   // A connection that is reused from an earlier request is already open.
-  if (socket.connecting) socket.once(socket instanceof TLSSocket ? 'secureConnect' : 'connect', tell);
-  else tell();
+  if (socket.connecting) socket.once(socket instanceof TLSSocket ? 'secureConnect' : 'connect', callback);
+  else callback();
 }
 
-export function createRequestSender(options: https.RequestOptions, open: typeof https.request = https.request): Send {
-  return (asked, signal) =>
+export function createRequestSender(
+  options: https.RequestOptions,
+  openRequest: typeof https.request = https.request,
+): Send {
+  return (sourceRequest, signal) =>
     new Promise((resolve, reject) => {
-      const { method, url, headers, body, onConnected: onReached, onResponseStart: onBegun } = asked;
-      const letOthersIn = createYielder();
+      const { method, url, headers, body, onConnected: onConnected, onResponseStart: onResponseStart } = sourceRequest;
+      const yieldToOthers = createYielder();
       const fail = (error: unknown): void => reject(signal.aborted ? signal.reason : error);
-      const request = open(
+      const request = openRequest(
         url,
         {
           ...options,
@@ -105,24 +108,24 @@ export function createRequestSender(options: https.RequestOptions, open: typeof 
           signal,
           headers: { ...headers, 'User-Agent': AGENT_NAME, 'Accept-Encoding': 'gzip, deflate, br' },
         },
-        (answer) => {
-          onBegun?.();
-          const breakOff = (cause: unknown): void => fail(new Error('The answer broke off', { cause }));
-          request.off('error', fail).on('error', breakOff);
-          bodyOf(answer, signal, asked, letOthersIn).then(
+        (response) => {
+          onResponseStart?.();
+          const failMidway = (cause: unknown): void => fail(new Error('The answer broke off', { cause }));
+          request.off('error', fail).on('error', failMidway);
+          bodyOf(response, signal, sourceRequest, yieldToOthers).then(
             (text) =>
               resolve({
-                status: answer.statusCode ?? 502,
-                type: answer.headers['content-type'] ?? 'application/octet-stream',
+                status: response.statusCode ?? 502,
+                type: response.headers['content-type'] ?? 'application/octet-stream',
                 body: text,
-                ...retryAfter(answer.headers['retry-after']),
-                location: answer.headers.location,
+                ...retryAfter(response.headers['retry-after']),
+                location: response.headers.location,
               }),
-            breakOff,
+            failMidway,
           );
         },
       );
-      if (onReached) request.once('socket', (socket) => onceConnected(socket, onReached));
+      if (onConnected) request.once('socket', (socket) => onceConnected(socket, onConnected));
       request.on('error', fail);
       request.end(body);
     });
@@ -136,15 +139,15 @@ export function isListedUrl(address: string): boolean {
 }
 
 /** Returns a function that follows redirects, but only to allowed URLs. */
-export function followRedirects(send: Send, limitMs = LIMIT_MS, allowed = isListedUrl): FetchSource {
+export function followRedirects(send: Send, timeoutMs = LIMIT_MS, isAllowed = isListedUrl): FetchSource {
   return async (request) => {
-    const late = AbortSignal.timeout(limitMs);
-    const signal = request.signal ? AbortSignal.any([late, request.signal]) : late;
+    const timeout = AbortSignal.timeout(timeoutMs);
+    const signal = request.signal ? AbortSignal.any([timeout, request.signal]) : timeout;
     let { url } = request;
     for (let hop = 0; hop <= REDIRECTS; hop++) {
-      if (!allowed(url)) throw new Error('The source leads to a host that is not listed');
-      const { location, ...answer } = await send({ ...request, url }, signal);
-      if (!location || answer.status < 300 || answer.status > 399) return answer;
+      if (!isAllowed(url)) throw new Error('The source leads to a host that is not listed');
+      const { location, ...response } = await send({ ...request, url }, signal);
+      if (!location || response.status < 300 || response.status > 399) return response;
       if (request.method !== 'GET') throw new Error('The source moved');
       url = new URL(location, url).href;
     }

@@ -23,36 +23,36 @@ export class RefusingSources {
   private readonly answers = new Map<string, SourceResponse>();
 
   /** Returns the data source's refusal if it still applies to this client, with the time that is left. */
-  find(source: string, guest: string | undefined): SourceResponse | undefined {
-    for (const name of namesOf(source, guest)) {
-      const answer = this.rests.has(name) && this.answers.get(name);
-      if (answer) return { ...answer, retryAfterMs: this.rests.left(name) };
+  find(source: string, client: string | undefined): SourceResponse | undefined {
+    for (const key of namesOf(source, client)) {
+      const response = this.rests.has(key) && this.answers.get(key);
+      if (response) return { ...response, retryAfterMs: this.rests.left(key) };
     }
     return undefined;
   }
 
-  begin(source: string, answer: SourceResponse, { guest, forMs, firstMs, isForAll }: How): void {
-    this.met.begin(source, guest);
-    const name = isForAll || this.met.has(source) ? source : ownName(source, guest);
-    this.rests.begin(name, forMs, firstMs);
+  begin(source: string, response: SourceResponse, { guest: client, forMs, firstMs, isForAll }: How): void {
+    this.met.begin(source, client);
+    const key = isForAll || this.met.has(source) ? source : ownName(source, client);
+    this.rests.begin(key, forMs, firstMs);
     for (const other of this.answers.keys()) if (!this.rests.has(other)) this.answers.delete(other);
-    this.answers.set(name, answer);
+    this.answers.set(key, response);
   }
 
   /**
    * Ends the refusal after a successful response. A response to a request that was sent before the refusal changes
    * nothing.
    */
-  end(source: string, guest: string | undefined): void {
+  end(source: string, client: string | undefined): void {
     this.met.end(source);
-    for (const name of namesOf(source, guest)) if (!this.rests.has(name)) this.rests.end(name);
+    for (const key of namesOf(source, client)) if (!this.rests.has(key)) this.rests.end(key);
   }
 }
 
-function ownName(source: string, guest: string | undefined): string {
-  return `${source} ${guest}`;
+function ownName(source: string, client: string | undefined): string {
+  return `${source} ${client}`;
 }
 
-function namesOf(source: string, guest: string | undefined): string[] {
-  return [source, ownName(source, guest)];
+function namesOf(source: string, client: string | undefined): string[] {
+  return [source, ownName(source, client)];
 }

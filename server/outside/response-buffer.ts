@@ -21,18 +21,18 @@ export class ResponseBuffer {
     return this.long !== null;
   }
 
-  add(part: Buffer): void {
+  add(chunk: Buffer): void {
     const from = this.size;
-    this.size += part.length;
+    this.size += chunk.length;
     if (this.size > this.mostBytes) throw new Error('The answer is too large');
-    if (this.long) this.put(part, from);
-    else this.parts.push(part);
+    if (this.long) this.put(chunk, from);
+    else this.parts.push(chunk);
     if (this.long || this.size <= SHORT_BYTES) return;
     this.long = new ResizableBuffer(0, { maxByteLength: this.mostBytes });
-    let place = 0;
-    for (const before of this.parts) {
-      this.put(before, place);
-      place += before.length;
+    let offset = 0;
+    for (const earlierChunk of this.parts) {
+      this.put(earlierChunk, offset);
+      offset += earlierChunk.length;
     }
     this.parts = [];
   }
@@ -45,11 +45,11 @@ export class ResponseBuffer {
     this.long?.resize(0);
   }
 
-  private put(part: Buffer, from: number): void {
-    const { long, mostBytes } = this;
-    const end = from + part.length;
-    if (!long) return;
-    if (end > long.byteLength) long.resize(Math.min(mostBytes, end + STEP_BYTES));
-    new Uint8Array(long, from, part.length).set(part);
+  private put(chunk: Buffer, offset: number): void {
+    const { long: largeBuffer, mostBytes: maxBytes } = this;
+    const end = offset + chunk.length;
+    if (!largeBuffer) return;
+    if (end > largeBuffer.byteLength) largeBuffer.resize(Math.min(maxBytes, end + STEP_BYTES));
+    new Uint8Array(largeBuffer, offset, chunk.length).set(chunk);
   }
 }

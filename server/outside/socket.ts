@@ -23,11 +23,11 @@ export interface Socket {
 export type ConnectSocket = (
   address: string,
   headers: Readonly<Record<string, string>>,
-  ears: SocketHandlers,
+  handlers: SocketHandlers,
 ) => Socket;
 
 export function createSocketConnector(options: WebSocket.ClientOptions): ConnectSocket {
-  return (address, headers, ears) => {
+  return (address, headers, handlers) => {
     const socket = new WebSocket(address, {
       ...options,
       headers,
@@ -35,12 +35,12 @@ export function createSocketConnector(options: WebSocket.ClientOptions): Connect
       maxPayload: FRAME_BYTES,
     });
     let reason = '';
-    socket.on('open', ears.opened);
-    socket.on('message', (frame: Buffer) => ears.received(frame));
-    socket.on('ping', () => ears.received());
-    socket.on('pong', () => ears.received());
+    socket.on('open', handlers.opened);
+    socket.on('message', (frame: Buffer) => handlers.received(frame));
+    socket.on('ping', () => handlers.received());
+    socket.on('pong', () => handlers.received());
     socket.on('error', (error: NodeJS.ErrnoException) => (reason = error.code ?? error.message));
-    socket.on('close', (code) => ears.closed(reason || `closed with ${code}`));
+    socket.on('close', (code) => handlers.closed(reason || `closed with ${code}`));
     const isOpen = () => socket.readyState === WebSocket.OPEN;
     return {
       send: (text) => void (isOpen() && socket.send(text)),

@@ -40,18 +40,22 @@ export interface SourceLimits {
  * Returns the requested number of rows. If the parameter was sent twice, the larger one counts, because it isn't known
  * which one the data source uses.
  */
-function limitOf(query: URLSearchParams, usual: number): number {
-  return Math.max(...(query.has('limit') ? query.getAll('limit').map(Number) : [usual]));
+function limitOf(query: URLSearchParams, defaultLimit: number): number {
+  return Math.max(...(query.has('limit') ? query.getAll('limit').map(Number) : [defaultLimit]));
 }
 
 /** Weighs a request by its number of rows. A limit that isn't a number counts as the most expensive one. */
-function byLimit(usual: number, steps: readonly (readonly [upTo: number, weight: number])[], beyond: number): Weigh {
-  return (query) => steps.find(([upTo]) => limitOf(query, usual) <= upTo)?.[1] ?? beyond;
+function byLimit(
+  defaultLimit: number,
+  steps: readonly (readonly [upTo: number, weight: number])[],
+  maxWeight: number,
+): Weigh {
+  return (query) => steps.find(([upTo]) => limitOf(query, defaultLimit) <= upTo)?.[1] ?? maxWeight;
 }
 
 /** Weighs a request for a single pair, or for the list of all pairs. */
-function ofPair(one: number, all: number): Weigh {
-  return (query) => (query.get('symbol') && !query.has('symbols') ? one : all);
+function ofPair(pairWeight: number, listWeight: number): Weigh {
+  return (query) => (query.get('symbol') && !query.has('symbols') ? pairWeight : listWeight);
 }
 
 const BINANCE_BAN: Ban = { status: 418, isForAll: true };
@@ -218,8 +222,8 @@ export function detectBan(url: URL, status: number): Ban | undefined {
 }
 
 export function getLimitPerMinute(url: URL): number {
-  const { maxWeight: most, spanMs } = getSourceLimits(url);
-  return (most * MINUTE) / spanMs;
+  const { maxWeight: maxWeight, spanMs } = getSourceLimits(url);
+  return (maxWeight * MINUTE) / spanMs;
 }
 
 /**
@@ -227,12 +231,12 @@ export function getLimitPerMinute(url: URL): number {
  * limit, because clients can make them up.
  */
 export function getLimitedPath(url: URL): string {
-  const { weights = {}, isPerPath: eachPath } = getSourceLimits(url);
-  return eachPath && Object.hasOwn(weights, url.pathname) ? url.pathname : '';
+  const { weights = {}, isPerPath: isPerPath } = getSourceLimits(url);
+  return isPerPath && Object.hasOwn(weights, url.pathname) ? url.pathname : '';
 }
 
 export function getRequestWeight(url: URL): number {
-  const { weights = {}, others = 1 } = getSourceLimits(url);
+  const { weights = {}, others: otherPathsWeight = 1 } = getSourceLimits(url);
   const weight = Object.hasOwn(weights, url.pathname) ? weights[url.pathname] : undefined;
-  return typeof weight === 'function' ? weight(url.searchParams) : (weight ?? others);
+  return typeof weight === 'function' ? weight(url.searchParams) : (weight ?? otherPathsWeight);
 }

@@ -14,7 +14,7 @@ import { currentClients } from './client-quotas';
  * The parts of a rate limit that may be used by the server itself, by clients, and by clients that have already used
  * more than a fifth of it.
  */
-const [GATHERED, OF_GUESTS, OF_GREEDY] = [1, 0.8, 0.6];
+const [SERVER_SHARE, CLIENTS_SHARE, HEAVY_CLIENTS_SHARE] = [1, 0.8, 0.6];
 /** Requests that are sent shortly after one another may arrive together. */
 const LATE_MS = SECOND / 2;
 /** How long a client's request may wait. Clients give up soon after, and would take the data source for unreachable. */
@@ -38,7 +38,7 @@ interface Asked {
 class Count {
   /** One queue for each part of the limit. */
   private readonly lines = new Map(
-    [GATHERED, OF_GUESTS, OF_GREEDY].map((part) => [part, new ConcurrencyLimiter(ONE_BY_ONE)]),
+    [SERVER_SHARE, CLIENTS_SHARE, HEAVY_CLIENTS_SHARE].map((share) => [share, new ConcurrencyLimiter(ONE_BY_ONE)]),
   );
   /** The requests that were sent within the time window, the oldest first. */
   private readonly asked: Asked[] = [];
@@ -49,37 +49,40 @@ class Count {
   constructor(private readonly patience: SourceLimits) {}
 
   async turn(weight: number, waitMs: number): Promise<void> {
-    const asking: Asked = { at: 0, weight, guests: currentClients() };
-    const part = this.partOf(asking);
-    let waits = true;
-    const late = (): HttpError => {
-      waits = false;
+    const request: Asked = { at: 0, weight, guests: currentClients() };
+    const share = this.partOf(request);
+    let isWaiting = true;
+    const createTimeoutError = (): HttpError => {
+      isWaiting = false;
       return sourceBusyError();
     };
-    this.count(asking, 1);
+    this.count(request, 1);
     try {
-      const turn = async (): Promise<void> => this.lines.get(part)?.take(() => this.fit(asking, part, () => waits));
-      await (part === GATHERED ? turn() : withTimeout(turn(), waitMs, late));
+      const waitInQueue = async (): Promise<void> =>
+        this.lines.get(share)?.take(() => this.fit(request, share, () => isWaiting));
+      await (share === SERVER_SHARE ? waitInQueue() : withTimeout(waitInQueue(), waitMs, createTimeoutError));
     } finally {
-      if (asking.at === 0) this.count(asking, -1);
+      if (request.at === 0) this.count(request, -1);
     }
   }
 
-  private partOf({ guests }: Asked): number {
+  private partOf({ guests: clients }: Asked): number {
     this.forgetOld();
-    if (guests.length === 0) return GATHERED;
-    const least = Math.min(...guests.map((guest) => this.ofGuests.get(guest) ?? 0));
-    return least < (OF_GUESTS - OF_GREEDY) * this.patience.maxWeight ? OF_GUESTS : OF_GREEDY;
+    if (clients.length === 0) return SERVER_SHARE;
+    const smallestWeight = Math.min(...clients.map((client) => this.ofGuests.get(client) ?? 0));
+    return smallestWeight < (CLIENTS_SHARE - HEAVY_CLIENTS_SHARE) * this.patience.maxWeight
+      ? CLIENTS_SHARE
+      : HEAVY_CLIENTS_SHARE;
   }
 
-  private async fit(asking: Asked, part: number, stillWaits: () => boolean): Promise<void> {
-    while (stillWaits()) {
+  private async fit(request: Asked, share: number, isStillWaiting: () => boolean): Promise<void> {
+    while (isStillWaiting()) {
       this.forgetOld();
       const [oldest] = this.asked;
-      if (!oldest || this.sum + asking.weight <= part * this.patience.maxWeight) {
-        asking.at = Date.now();
-        this.asked.push(asking);
-        this.sum += asking.weight;
+      if (!oldest || this.sum + request.weight <= share * this.patience.maxWeight) {
+        request.at = Date.now();
+        this.asked.push(request);
+        this.sum += request.weight;
         return;
       }
       await pause(oldest.at + this.spanMs - Date.now());
@@ -99,11 +102,11 @@ class Count {
   }
 
   /** Clients that wait for the same response share its weight. */
-  private count({ weight, guests }: Asked, sign: 1 | -1): void {
-    for (const guest of guests) {
-      const sum = (this.ofGuests.get(guest) ?? 0) + (sign * weight) / guests.length;
-      if (sum > LEAST) this.ofGuests.set(guest, sum);
-      else this.ofGuests.delete(guest);
+  private count({ weight, guests: clients }: Asked, sign: 1 | -1): void {
+    for (const client of clients) {
+      const sum = (this.ofGuests.get(client) ?? 0) + (sign * weight) / clients.length;
+      if (sum > LEAST) this.ofGuests.set(client, sum);
+      else this.ofGuests.delete(client);
     }
   }
 }
@@ -114,12 +117,12 @@ export class SourceThrottle {
 
   /** Waits until the data source allows this request. */
   waitForCapacity(url: URL, waitMs = LONGEST_MS): Promise<void> {
-    const patience = getSourceLimits(url);
-    const ofPaths = this.counts.get(patience) ?? new Map<string, Count>();
-    this.counts.set(patience, ofPaths);
+    const limits = getSourceLimits(url);
+    const windowsByPath = this.counts.get(limits) ?? new Map<string, Count>();
+    this.counts.set(limits, windowsByPath);
     const path = getLimitedPath(url);
-    const count = ofPaths.get(path) ?? new Count(patience);
-    ofPaths.set(path, count);
-    return count.turn(getRequestWeight(url), waitMs);
+    const window = windowsByPath.get(path) ?? new Count(limits);
+    windowsByPath.set(path, window);
+    return window.turn(getRequestWeight(url), waitMs);
   }
 }

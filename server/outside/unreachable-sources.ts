@@ -14,15 +14,15 @@ export class UnreachableSources {
   /** For each data source, when each client last had no response. The most recent source is last. */
   private readonly met = new Map<string, Map<Guest, number>>();
 
-  has(source: string, guest?: Guest): boolean {
-    const guests = this.guestsOf(source);
-    return guests.length >= SEVERAL || guests.includes(guest) || guests.includes(undefined);
+  has(source: string, client?: Guest): boolean {
+    const clients = this.guestsOf(source);
+    return clients.length >= SEVERAL || clients.includes(client) || clients.includes(undefined);
   }
 
-  begin(source: string, guest?: Guest): void {
-    const guests = this.met.get(source) ?? new Map<Guest, number>();
+  begin(source: string, client?: Guest): void {
+    const clients = this.met.get(source) ?? new Map<Guest, number>();
     this.met.delete(source);
-    this.met.set(source, guests.set(guest, Date.now()));
+    this.met.set(source, clients.set(client, Date.now()));
     // Old entries are deleted, because clients can make up any number of paths.
     for (const oldest of this.met.keys()) {
       if (this.guestsOf(oldest).length > 0) return;
@@ -35,8 +35,8 @@ export class UnreachableSources {
   }
 
   private guestsOf(source: string): Guest[] {
-    return [...(this.met.get(source) ?? [])].flatMap(([guest, since]) =>
-      isOlderThan(since, UNREACHABLE_PAUSE_MS) ? [] : [guest],
+    return [...(this.met.get(source) ?? [])].flatMap(([client, since]) =>
+      isOlderThan(since, UNREACHABLE_PAUSE_MS) ? [] : [client],
     );
   }
 }

@@ -36,25 +36,25 @@ export function page(pageDir: string, settings: Pick<Settings, 'simulated' | 'ow
       'X-Content-Type-Options': 'nosniff',
     };
     // The names of these files contain a hash of their content, so browsers may cache them permanently.
-    const forGood = join(pageDir, 'assets') + sep;
+    const hashedFilesFolder = join(pageDir, 'assets') + sep;
     await server.register(files, {
       root: pageDir,
       cacheControl: false,
       preCompressed: true,
       setHeaders(reply, path) {
         reply.headers(headers);
-        if (path.startsWith(forGood)) reply.header('Cache-Control', 'public, max-age=31536000, immutable');
+        if (path.startsWith(hashedFilesFolder)) reply.header('Cache-Control', 'public, max-age=31536000, immutable');
       },
     });
     if (settings.simulated) await server.register(simulatedHostRoutes(pageDir, headers));
-    const added = buildPageGlobals(settings);
-    if (!added) return;
-    const globals = await readFile(join(pageDir, 'server.js'), 'utf8');
+    const extraGlobals = buildPageGlobals(settings);
+    if (!extraGlobals) return;
+    const script = await readFile(join(pageDir, 'server.js'), 'utf8');
     server.get('/server.js', (_request, reply) =>
       reply
         .headers(headers)
         .type(SCRIPT)
-        .send(globals + added),
+        .send(script + extraGlobals),
     );
   };
 }

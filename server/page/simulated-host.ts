@@ -11,8 +11,8 @@ export function simulatedHostRoutes(pageDir: string, headers: Record<string, str
       if (!KINDS.includes(request.query.host)) return reply.sendFile('index.html');
       const page = await readFile(join(pageDir, 'index.html'), 'utf8');
       // The script of the simulated host must run before all others of the page.
-      const hosted = page.replace('<script', '<script src="host.js"></script><script');
-      return reply.headers(headers).type('text/html; charset=utf-8').send(hosted);
+      const pageWithHost = page.replace('<script', '<script src="host.js"></script><script');
+      return reply.headers(headers).type('text/html; charset=utf-8').send(pageWithHost);
     });
 
     // Loaded on demand, because the script belongs to the tests and isn't part of the built page.

@@ -25,25 +25,25 @@ const FINISH = {
   authKey: OptionalOrNull(AuthKey),
 };
 
-export function oauthRoutes(office: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, settings, accounts, authenticators, guesses } = office;
+export function oauthRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
+  const { db, settings, accounts, authenticators: twoFactorAuth, guesses: passwordGuard } = services;
   const flows = new OAuthFlowStore();
-  const [finishOnce, registerOnce] = [createIdempotentSignIn(office), createIdempotentSignIn(office)];
+  const [finishOnce, registerOnce] = [createIdempotentSignIn(services), createIdempotentSignIn(services)];
 
   return async (api) => {
-    function clientOf(id: OAuthProviderId): OAuthClient {
+    function createClient(id: OAuthProviderId): OAuthClient {
       const registration = settings.providers?.[id];
       if (!registration) throw new HttpError(403, 'oauth_off', 'This server does not offer this provider');
       return new OAuthClient(id, registration, (settings.publicUrl ?? api.listeningOrigin) + api.prefix + RETURN_PATH);
     }
 
-    async function outcomeOf(
+    async function getOutcome(
       flow: OAuthFlow,
       { code, error }: { code?: string; error?: string },
     ): Promise<OAuthOutcome> {
       if (!code) return { failure: error === 'access_denied' ? 'oauth_denied' : 'oauth_provider' };
       try {
-        const mail = await clientOf(flow.provider).fetchVerifiedEmail(code, flow.verifier);
+        const mail = await createClient(flow.provider).fetchVerifiedEmail(code, flow.verifier);
         return mail ? { mail, digits: createRandomDigits(8) } : { failure: 'no_email' };
       } catch (failure) {
         console.error(`${flow.provider} confirmed no sign-in: ${(failure as Error).message}`);
@@ -51,16 +51,16 @@ export function oauthRoutes(office: AccountServices): FastifyPluginAsyncTypebox 
       }
     }
 
-    const beginning = withBodySchema({ provider: Type.Enum(OAUTH_PROVIDER_IDS, withErrorCode('oauth_off')) });
-    api.post('/auth/oauth/begin', beginning, async (request) => {
-      const client = clientOf(request.body.provider);
+    const beginBody = withBodySchema({ provider: Type.Enum(OAUTH_PROVIDER_IDS, withErrorCode('oauth_off')) });
+    api.post('/auth/oauth/begin', beginBody, async (request) => {
+      const client = createClient(request.body.provider);
       const { flow, secret } = flows.begin(request.body.provider, getClientInfo(request));
       return { flow: flow.id, secret, url: client.page(flow.id, flow.verifier) };
     });
 
     api.get(RETURN_PATH, withQuerySchema({ state: Text, code: Text, error: Text }), async (request, reply) => {
       const flow = flows.find(request.query.state ?? '');
-      const outcome = flow && (await outcomeOf(flow, request.query));
+      const outcome = flow && (await getOutcome(flow, request.query));
       // If the page is reloaded, the provider's code was already used and the result is a failure. It must not replace
       // an earlier success.
       if (flow && outcome && ('digits' in outcome || !flow.outcome || 'failure' in flow.outcome))
@@ -72,26 +72,27 @@ export function oauthRoutes(office: AccountServices): FastifyPluginAsyncTypebox 
     api.post('/auth/oauth/finish', withBodySchema(FINISH), (request) =>
       finishOnce(request.body, () => {
         const { body } = request;
-        const confirmed = flows.confirmed(body);
-        if (!confirmed) return { pending: true };
-        const account = accounts.byEmailAddress(confirmed.mail);
-        if (!account) throw new HttpError(404, 'no_account', 'This address has no account', { email: confirmed.mail });
-        const spendTotp = authenticators.pass(account.id, body.totp);
-        if (!spendTotp) return { totpRequired: true };
+        const confirmedUser = flows.confirmed(body);
+        if (!confirmedUser) return { pending: true };
+        const account = accounts.byEmailAddress(confirmedUser.mail);
+        if (!account)
+          throw new HttpError(404, 'no_account', 'This address has no account', { email: confirmedUser.mail });
+        const markTotpUsed = twoFactorAuth.pass(account.id, body.totp);
+        if (!markTotpUsed) return { totpRequired: true };
         if (account.deleteAt !== null) {
           if (!body.restore) return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
           // With end-to-end encryption the password is needed to read the data. Without it nobody may cancel the
           // deletion.
           const isEndToEnd = accounts.dataKey(account.id) === null;
           if (isEndToEnd && !body.authKey) return { passwordRequired: true, mail: account.mail };
-          if (isEndToEnd) guesses.confirm(account, body.authKey ?? '', getClientInfo(request));
+          if (isEndToEnd) passwordGuard.confirm(account, body.authKey ?? '', getClientInfo(request));
         }
         const answer = db.transaction(() => {
-          spendTotp();
+          markTotpUsed();
           // The provider's confirmation of the mailbox counts as much as a code by e-mail. The device becomes trusted,
           // because a user who forgets the PIN could otherwise lose the diary.
-          const via = `oauth:${confirmed.provider}`;
-          return completeSignIn(office, request, account, { via, device: body.device, proved: true });
+          const via = `oauth:${confirmedUser.provider}`;
+          return completeSignIn(services, request, account, { via, device: body.device, proved: true });
         })();
         flows.end(body.flow);
         return answer.e2e ? answer : { ...answer, keyPw: undefined, dataKey: accounts.dataKey(account.id) };
@@ -101,11 +102,11 @@ export function oauthRoutes(office: AccountServices): FastifyPluginAsyncTypebox 
     api.post('/auth/oauth/register', withBodySchema({ ...PROOF, ...NEW_ACCOUNT_FIELDS }), (request) =>
       registerOnce(request.body, () => {
         const { body } = request;
-        const confirmed = flows.confirmed(body);
-        if (!confirmed) throw new HttpError(403, 'expired', 'The provider has confirmed nothing');
+        const confirmedUser = flows.confirmed(body);
+        if (!confirmedUser) throw new HttpError(403, 'expired', 'The provider has confirmed nothing');
         const answer = db.transaction(() => {
-          const account = accounts.create(confirmed.mail, body, body.dataKey);
-          return completeSignIn(office, request, account, { via: 'register', device: body.device, proved: true });
+          const account = accounts.create(confirmedUser.mail, body, body.dataKey);
+          return completeSignIn(services, request, account, { via: 'register', device: body.device, proved: true });
         })();
         flows.end(body.flow);
         return answer;

@@ -78,9 +78,9 @@ export class OAuthClient {
   private readonly provider: Provider;
   private readonly client: OAuth2Client;
 
-  constructor(id: OAuthProviderId, { clientId, clientSecret, addresses }: OAuthClientCredentials, returnTo: string) {
+  constructor(id: OAuthProviderId, { clientId, clientSecret, addresses }: OAuthClientCredentials, redirectUrl: string) {
     this.provider = { ...PROVIDERS[id], ...addresses };
-    this.client = new OAuth2Client(clientId, clientSecret, returnTo);
+    this.client = new OAuth2Client(clientId, clientSecret, redirectUrl);
   }
 
   /** Returns the URL of the provider's page on which the user confirms the sign-in. */
@@ -95,19 +95,21 @@ export class OAuthClient {
    */
   async fetchVerifiedEmail(code: string, verifier: string): Promise<string | null> {
     const profile = await withTimeout(this.profile(code, verifier), WAIT_MS);
-    const named = profile[this.provider.mailField];
-    const mail = typeof named === 'string' ? normalizeEmailAddress(named) : '';
-    const verified = profile['email_verified'] ?? this.provider.domains.includes(mail.split('@')[1] ?? '');
-    return verified === true && isEmailAddress(mail) ? mail : null;
+    const profileMail = profile[this.provider.mailField];
+    const mail = typeof profileMail === 'string' ? normalizeEmailAddress(profileMail) : '';
+    const isVerified = profile['email_verified'] ?? this.provider.domains.includes(mail.split('@')[1] ?? '');
+    return isVerified === true && isEmailAddress(mail) ? mail : null;
   }
 
   private async profile(code: string, verifier: string): Promise<Record<string, unknown>> {
     const { token, profile, scheme } = this.provider;
-    const access = (await this.client.validateAuthorizationCode(token, code, verifier)).accessToken();
+    const accessToken = (await this.client.validateAuthorizationCode(token, code, verifier)).accessToken();
     const url = new URL(profile);
-    if (scheme === 'query') url.searchParams.set('access_token', access);
-    const answer = await fetch(url, { headers: scheme === 'query' ? {} : { authorization: `${scheme} ${access}` } });
-    if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-    return (await answer.json()) as Record<string, unknown>;
+    if (scheme === 'query') url.searchParams.set('access_token', accessToken);
+    const response = await fetch(url, {
+      headers: scheme === 'query' ? {} : { authorization: `${scheme} ${accessToken}` },
+    });
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    return (await response.json()) as Record<string, unknown>;
   }
 }

@@ -32,13 +32,21 @@ export interface OAuthFlow {
 export class OAuthFlowStore {
   private readonly flows = new Map<string, OAuthFlow>();
 
-  begin(provider: OAuthProviderId, caller: ClientInfo): { flow: OAuthFlow; secret: string } {
+  begin(provider: OAuthProviderId, clientInfo: ClientInfo): { flow: OAuthFlow; secret: string } {
     for (const id of this.flows.keys()) {
       if (this.find(id) && this.flows.size < MOST) break;
       this.flows.delete(id);
     }
     const [id, secret, verifier] = [createRandomToken(18), createRandomToken(), createRandomToken()];
-    const flow = { id, provider, secretHash: hashSecret(secret), verifier, caller, at: Date.now(), tries: 0 };
+    const flow = {
+      id,
+      provider,
+      secretHash: hashSecret(secret),
+      verifier,
+      caller: clientInfo,
+      at: Date.now(),
+      tries: 0,
+    };
     this.flows.set(id, flow);
     return { flow, secret };
   }
@@ -52,13 +60,13 @@ export class OAuthFlowStore {
    * Returns the e-mail address that the provider has confirmed; null while the user hasn't confirmed the sign-in.
    * Throws if the secret or the digits are wrong.
    */
-  confirmed(sent: { flow: string; secret: string; code: string }): { mail: string; provider: OAuthProviderId } | null {
-    const flow = this.find(sent.flow);
-    if (!flow || !same(flow.secretHash, hashSecret(sent.secret))) throw new HttpError(403, 'expired', 'Begin again');
+  confirmed(proof: { flow: string; secret: string; code: string }): { mail: string; provider: OAuthProviderId } | null {
+    const flow = this.find(proof.flow);
+    if (!flow || !same(flow.secretHash, hashSecret(proof.secret))) throw new HttpError(403, 'expired', 'Begin again');
     const { outcome, provider } = flow;
     if (!outcome) return null;
     if ('failure' in outcome) throw new HttpError(403, outcome.failure, 'The provider did not confirm an address');
-    if (same(outcome.digits, sent.code)) return { mail: outcome.mail, provider };
+    if (same(outcome.digits, proof.code)) return { mail: outcome.mail, provider };
     flow.tries++;
     throw new HttpError(403, 'wrong_code', 'The code is wrong');
   }

@@ -59,11 +59,11 @@ function digitsPart(texts: Texts, flow: OAuthFlow, digits: string) {
   // The link only opens the Android or Windows app. In any other case the browser would show an error instead of the
   // code.
   const link = flow.caller.platform === 'web' ? null : `jovimar://oauth?flow=${flow.id}&code=${digits}`;
-  const grouped = `${digits.slice(0, 4)} ${digits.slice(4)}`;
+  const formattedDigits = `${digits.slice(0, 4)} ${digits.slice(4)}`;
   const button = link && html`<a href="${link}">${texts.open}</a>`;
   return {
     head: link && html`<meta http-equiv="refresh" content="0; url=${link}" />`,
-    body: html`<p>${texts.enter}</p><output>${grouped}</output>${button}<small>${texts.warning}</small>`,
+    body: html`<p>${texts.enter}</p><output>${formattedDigits}</output>${button}<small>${texts.warning}</small>`,
   };
 }
 
@@ -71,15 +71,15 @@ export function renderOAuthReturnPage(language: Language, flow: OAuthFlow | unde
   const texts = TEXTS[language];
   const outcome = flow?.outcome ?? ({ failure: 'expired' } as const);
   const failure = 'failure' in outcome ? texts[outcome.failure] : null;
-  const shown = flow && 'digits' in outcome ? digitsPart(texts, flow, outcome.digits) : null;
-  const body = shown?.body ?? html`<p>${failure}</p>`;
+  const digitsContent = flow && 'digits' in outcome ? digitsPart(texts, flow, outcome.digits) : null;
+  const body = digitsContent?.body ?? html`<p>${failure}</p>`;
   return String(html`<!doctype html>
     <html lang="${language}">
       <meta charset="utf-8" />
       <meta name="viewport" content="width=device-width, initial-scale=1" />
       <link rel="icon" href="data:," />
       <title>${texts.title}</title>
-      ${shown?.head}${STYLE}
+      ${digitsContent?.head}${STYLE}
       <main><h1>${texts.title}</h1>${body}</main>
     </html>`);
 }

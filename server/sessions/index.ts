@@ -18,19 +18,25 @@ function shown({ id, platform, version, via, ip, created }: Session) {
  * Returns the sessions of other devices that began after this one. Earlier sign-ins were already shown on the devices
  * that were signed in then.
  */
-function newSince(own: Session, all: readonly Session[]): Session[] {
-  const since = Math.max(own.created, Date.now() - WEEK);
-  const elsewhere = ({ id, device }: Session) => id !== own.id && (!device || device !== own.device);
+function newSince(currentSession: Session, all: readonly Session[]): Session[] {
+  const since = Math.max(currentSession.created, Date.now() - WEEK);
+  const elsewhere = ({ id, device }: Session) =>
+    id !== currentSession.id && (!device || device !== currentSession.device);
   return all.filter((other) => other.created > since && elsewhere(other)).toSorted((a, b) => b.created - a.created);
 }
 
-export function sessionRoutes({ people, accounts, sessions, copies }: AccountServices): FastifyPluginAsyncTypebox {
+export function sessionRoutes({
+  people: auth,
+  accounts,
+  sessions,
+  copies: cloudCopies,
+}: AccountServices): FastifyPluginAsyncTypebox {
   return async (api) => {
     api.get('/me', async (request) => {
-      const { account, session } = people.signedIn(request);
-      const [all, versions] = [sessions.of(account.id), copies.versions(account.id)];
+      const { account, session } = auth.signedIn(request);
+      const [all, versions] = [sessions.of(account.id), cloudCopies.versions(account.id)];
       return {
-        user: people.user(account),
+        user: auth.user(account),
         backup: versions[0] ?? null,
         versions,
         sessions: all.length,
@@ -43,10 +49,10 @@ export function sessionRoutes({ people, accounts, sessions, copies }: AccountSer
       withBodySchema({ all: OptionalOrNull(Type.Boolean()), deviceKey: OptionalOrNull(ShortText) }),
       async (request) => {
         const { all, deviceKey } = request.body;
-        const session = people.findSignedIn(request)?.session;
+        const session = auth.findSignedIn(request)?.session;
         // Throws if the user isn't signed in. A successful response would wrongly say that all sessions have ended.
         if (all) {
-          const { id } = people.signedIn(request).account;
+          const { id } = auth.signedIn(request).account;
           sessions.endAll(id, { deviceKey: sessions.findTrustedDeviceKey(id, deviceKey) });
         } else if (session) sessions.signOut(session);
         return {};
@@ -54,34 +60,34 @@ export function sessionRoutes({ people, accounts, sessions, copies }: AccountSer
     );
 
     api.get('/account/sessions', async (request) => {
-      const { account, session: own } = people.signedIn(request);
+      const { account, session: currentSession } = auth.signedIn(request);
       const list = sessions.of(account.id).map((session) => ({
         ...shown(session),
-        current: session.id === own.id,
+        current: session.id === currentSession.id,
         lastUsed: new Date(session.lastUsed).toISOString(),
       }));
       return {
-        current: own.id,
+        current: currentSession.id,
         ttl: account.sessionDays,
         ttls: LIFETIMES,
         sessions: list.toSorted((a, b) => Number(b.current) - Number(a.current)),
       };
     });
 
-    const ending = withBodySchema({
+    const endSessionSchema = withBodySchema({
       id: OptionalOrNull(ShortText),
       others: OptionalOrNull(Type.Boolean()),
       deviceKey: OptionalOrNull(ShortText),
     });
-    api.post('/account/sessions/end', ending, async (request) => {
-      const { account, session: own } = people.signedIn(request);
+    api.post('/account/sessions/end', endSessionSchema, async (request) => {
+      const { account, session: currentSession } = auth.signedIn(request);
       const { id, others, deviceKey } = request.body;
       if (others) {
-        const spared = {
-          session: own.id,
-          deviceKey: sessions.findTrustedDeviceKey(account.id, deviceKey) ?? own.deviceKey,
+        const keep = {
+          session: currentSession.id,
+          deviceKey: sessions.findTrustedDeviceKey(account.id, deviceKey) ?? currentSession.deviceKey,
         };
-        return { ended: sessions.endAll(account.id, spared) };
+        return { ended: sessions.endAll(account.id, keep) };
       }
       const session = sessions.of(account.id).find((other) => other.id === id);
       if (!session) throw new HttpError(404, 'no_session', 'This session has ended already');
@@ -90,7 +96,7 @@ export function sessionRoutes({ people, accounts, sessions, copies }: AccountSer
     });
 
     api.put('/account/sessions/ttl', withBodySchema({ days: Type.Enum(LIFETIMES) }), async (request) => {
-      const { id } = people.signedIn(request).account;
+      const { id } = auth.signedIn(request).account;
       accounts.setSessionDays(id, request.body.days);
       return { ended: sessions.endUnusedOfAccount(id) };
     });

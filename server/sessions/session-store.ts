@@ -51,12 +51,12 @@ export class SessionStore {
   ) {}
 
   /** Opens a session and returns its token. */
-  open(account: string, from: Pick<Session, 'device' | 'deviceKey' | 'via'>, caller: ClientInfo): string {
+  open(account: string, details: Pick<Session, 'device' | 'deviceKey' | 'via'>, clientInfo: ClientInfo): string {
     const token = createRandomToken();
     this.sql(
       `INSERT INTO sessions
        VALUES (@id, @token, @account, @device, @deviceKey, @platform, @version, @ip, @via, @now, @now)`,
-    ).run({ ...caller, ...from, id: createRandomToken(12), token: hashSecret(token), account, now: Date.now() });
+    ).run({ ...clientInfo, ...details, id: createRandomToken(12), token: hashSecret(token), account, now: Date.now() });
     for (const oldest of this.of(account).slice(MOST_OF_ACCOUNT)) this.end(oldest);
     return token;
   }
@@ -95,7 +95,7 @@ export class SessionStore {
   /** Ends a session. The device stays trusted and needs no code next time. */
   signOut(session: Session): void {
     this.sql('DELETE FROM sessions WHERE id = ?').run(session.id);
-    for (const tell of this.onEnded) tell(session);
+    for (const listener of this.onEnded) listener(session);
   }
 
   /** Ends a session. The device is no longer trusted, unless it has another session. */
@@ -109,11 +109,11 @@ export class SessionStore {
    * Ends all sessions except the given one. Devices that have signed out are no longer trusted either. Returns how many
    * sessions ended.
    */
-  endAll(account: string, spared: { session?: string; deviceKey?: string | null } = {}): number {
-    const ended = this.of(account).filter(({ id }) => id !== spared.session);
+  endAll(account: string, keep: { session?: string; deviceKey?: string | null } = {}): number {
+    const ended = this.of(account).filter(({ id }) => id !== keep.session);
     this.db.transaction(() => {
       for (const session of ended) this.signOut(session);
-      this.sql('DELETE FROM device_keys WHERE account = ? AND hash IS NOT ?').run(account, spared.deviceKey ?? null);
+      this.sql('DELETE FROM device_keys WHERE account = ? AND hash IS NOT ?').run(account, keep.deviceKey ?? null);
     })();
     return ended.length;
   }

@@ -63,16 +63,18 @@ type Page = (rate: OfficialRate) => ReturnType<SimulatedService>;
 
 function bank(
   code: string,
-  dayOf: (path: string, query: URLSearchParams) => string | null | undefined,
-  page: Page,
+  findDay: (path: string, query: URLSearchParams) => string | null | undefined,
+  createPage: Page,
   /** The response for a day whose rate isn't published yet. Without it, the bank responds with its latest rate. */
-  untold?: ReturnType<SimulatedService>,
+  responseBeforeRate?: ReturnType<SimulatedService>,
 ): SimulatedService {
   return ({ path, query, now }) => {
-    const day = dayOf(path, query);
+    const day = findDay(path, query);
     if (day === undefined) return undefined;
     const rate = day ? getOfficialRate(code, day, now) : null;
-    return rate || !day || !untold ? page(rate ?? getLatestOfficialRate(code, now)) : untold;
+    return rate || !day || !responseBeforeRate
+      ? createPage(rate ?? getLatestOfficialRate(code, now))
+      : responseBeforeRate;
   };
 }
 
@@ -188,10 +190,10 @@ export const bnm = bank('MDL', on('/en/official_exchange_rates', 'date'), valCur
  * latest rate in it.
  */
 export const nbp: SimulatedService = ({ path, now }) => {
-  const [asked, from, to = from] =
+  const [request, from, to = from] =
     /^\/api\/exchangerates\/rates\/a\/usd\/(?:([\d-]{10})\/)?(?:([\d-]{10})\/)?$/i.exec(path) ?? [];
   const { date, units } = (to && getOfficialRate('PLN', to, now)) || getLatestOfficialRate('PLN', now);
-  if (!asked || (from && date < from)) return undefined;
+  if (!request || (from && date < from)) return undefined;
   return json({
     table: 'A',
     currency: 'dolar amerykański',

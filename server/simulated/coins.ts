@@ -158,16 +158,16 @@ const traded: readonly Traded[] = [
   ...STABLE.map((coin) => ({ coin, reach: 0.8 })),
 ].map(({ coin, reach }) => {
   const [base, price, swing, turnover] = coin;
-  const calm = swing < 0.01;
-  const nature = {
+  const isStable = swing < 0.01;
+  const behaviour = {
     price,
     swing,
     turnover,
-    growth: calm || isTokenizedShare(base) ? 0 : 0.15,
-    follows: calm ? 0 : 0.72,
-    memory: calm ? 4 : 220,
+    growth: isStable || isTokenizedShare(base) ? 0 : 0.15,
+    follows: isStable ? 0 : 0.72,
+    memory: isStable ? 4 : 220,
   };
-  return { coin, reach, path: base.startsWith('EUR') ? EURO : new PricePath(base, nature) };
+  return { coin, reach, path: base.startsWith('EUR') ? EURO : new PricePath(base, behaviour) };
 });
 
 function priced(path: PriceSeries, factor: number, share: number): Pick<Pair, 'bar' | 'at'> {
@@ -193,24 +193,24 @@ function until(closed: number, { bar, at }: Pick<Pair, 'bar' | 'at'>): Pick<Pair
   };
 }
 
-function pairsOf(ex: string): Pair[] {
+function pairsOf(exchange: string): Pair[] {
   return traded.flatMap(({ coin: [base, , , , year], path, reach }) => {
-    const closed = CLOSED[ex]?.includes(base);
+    const closed = CLOSED[exchange]?.includes(base);
     if (GONE.includes(base) && !closed) return [];
-    const luck = createRandom(`${ex}/${base}`);
+    const random = createRandom(`${exchange}/${base}`);
     // MEXC lists nearly all coins.
-    if (luck() > (ex === 'mexc' || closed ? 1 : reach)) return [];
-    const namesake = ex === NAMESAKE.ex && base === NAMESAKE.base ? NAMESAKE.factor : 1;
+    if (random() > (exchange === 'mexc' || closed ? 1 : reach)) return [];
+    const namesake = exchange === NAMESAKE.ex && base === NAMESAKE.base ? NAMESAKE.factor : 1;
     // The prices of exchanges differ slightly.
-    const factor = namesake * (1 + (luck() - 0.5) * 0.0012);
-    const share = 0.3 + luck();
-    const listed = Date.UTC(year, Math.floor(luck() * 5), 1 + Math.floor(luck() * 28));
+    const factor = namesake * (1 + (random() - 0.5) * 0.0012);
+    const share = 0.3 + random();
+    const listed = Date.UTC(year, Math.floor(random() * 5), 1 + Math.floor(random() * 28));
     return (AGAINST_USDC.includes(base) ? (['USDT', 'USDC'] as const) : (['USDT'] as const)).map((quote) => {
       const prices = priced(path, factor, quote === 'USDT' ? share : share / 12);
       return {
         base,
         quote,
-        sym: symFor(ex, base, quote),
+        sym: symFor(exchange, base, quote),
         listed,
         ...(closed ? until(CLOSED_ON, prices) : prices),
       };
@@ -218,14 +218,14 @@ function pairsOf(ex: string): Pair[] {
   });
 }
 
-const PAIRS: ReadonlyMap<string, readonly Pair[]> = new Map(LIST.map(([ex]) => [ex, pairsOf(ex)]));
+const PAIRS: ReadonlyMap<string, readonly Pair[]> = new Map(LIST.map(([exchange]) => [exchange, pairsOf(exchange)]));
 
-export function pairs(ex: string): readonly Pair[] {
-  return PAIRS.get(ex) ?? [];
+export function pairs(exchange: string): readonly Pair[] {
+  return PAIRS.get(exchange) ?? [];
 }
 
-export function pair(ex: string, symbol: string | null): Pair | undefined {
-  return pairs(ex).find(({ sym }) => sym === symbol);
+export function pair(exchange: string, symbol: string | null): Pair | undefined {
+  return pairs(exchange).find(({ sym }) => sym === symbol);
 }
 
 /** The coin's price independent of any exchange. */

@@ -52,10 +52,10 @@ const RATES: Readonly<Record<string, readonly [units: number, swing: number]>> =
 };
 
 const paths = new Map(
-  Object.entries(RATES).map(([code, [units, swing]]) => [
-    code,
+  Object.entries(RATES).map(([currency, [units, swing]]) => [
+    currency,
     new PricePath(
-      `USD${code}`,
+      `USD${currency}`,
       { price: units, swing, turnover: 1e9, follows: swing < 0.0005 ? 0 : 0.45, memory: 500, weekdays: true },
       'currencies',
     ),
@@ -69,8 +69,8 @@ function dollar(): Bar {
 }
 
 /** The exchange rate of a currency to the dollar in a period, as a candle. Null for an unknown currency. */
-export function getUnitsPerDollar(code: string, from: number, to: number): Bar | null {
-  return code === 'USD' ? dollar() : (paths.get(code)?.bar(from, to) ?? null);
+export function getUnitsPerDollar(currency: string, from: number, to: number): Bar | null {
+  return currency === 'USD' ? dollar() : (paths.get(currency)?.bar(from, to) ?? null);
 }
 
 /** The price of one unit of `base` in `quote` in a period, as a candle. */
@@ -110,7 +110,7 @@ const SETTINGS: Readonly<Record<string, Setting | undefined>> = {
   ...Object.fromEntries(
     'EUR GBP CHF HUF RON SEK NOK DKK CNY JPY INR KRW ILS THB IDR CAD AUD HKD SGD BRL MXN ZAR'
       .split(' ')
-      .map((code) => [code, FRANKFURT]),
+      .map((currency) => [currency, FRANKFURT]),
   ),
 };
 
@@ -120,30 +120,33 @@ export interface OfficialRate {
   units: number;
 }
 
-function setOn(code: string, workday: number): OfficialRate {
-  const { at, ahead } = SETTINGS[code] ?? NEXT_DAY;
+function setOn(currency: string, workday: number): OfficialRate {
+  const { at, ahead: isForNextDay } = SETTINGS[currency] ?? NEXT_DAY;
   const moment = workday + at * HOUR;
-  return { date: iso(workday + (ahead ? DAY : 0)), units: getUnitsPerDollar(code, moment, moment + 1000)?.o ?? 1 };
+  return {
+    date: iso(workday + (isForNextDay ? DAY : 0)),
+    units: getUnitsPerDollar(currency, moment, moment + 1000)?.o ?? 1,
+  };
 }
 
 /** The last working day up to `day`. */
-function workday(code: string, day: number): number {
-  const rests = (at: number): boolean =>
-    [0, 6].includes(new Date(at).getUTCDay()) || BANK_HOLIDAYS[code]?.(iso(at)) === true;
+function workday(currency: string, day: number): number {
+  const isHoliday = (at: number): boolean =>
+    [0, 6].includes(new Date(at).getUTCDay()) || BANK_HOLIDAYS[currency]?.(iso(at)) === true;
   let at = day;
-  while (rests(at)) at -= DAY;
+  while (isHoliday(at)) at -= DAY;
   return at;
 }
 
 /** The official rate for a day, or null if the bank hasn't published it yet. */
-export function getOfficialRate(code: string, day: string, now = Infinity): OfficialRate | null {
-  const { told, ahead } = SETTINGS[code] ?? NEXT_DAY;
-  const set = workday(code, Date.parse(day) - (ahead ? DAY : 0));
-  return set + told * HOUR <= now ? setOn(code, set) : null;
+export function getOfficialRate(currency: string, day: string, now = Infinity): OfficialRate | null {
+  const { told: publishedAt, ahead: isForNextDay } = SETTINGS[currency] ?? NEXT_DAY;
+  const set = workday(currency, Date.parse(day) - (isForNextDay ? DAY : 0));
+  return set + publishedAt * HOUR <= now ? setOn(currency, set) : null;
 }
 
 /** The official rate that was published last. */
-export function getLatestOfficialRate(code: string, now: number): OfficialRate {
-  const { told } = SETTINGS[code] ?? NEXT_DAY;
-  return setOn(code, workday(code, Math.floor((now - told * HOUR) / DAY) * DAY));
+export function getLatestOfficialRate(currency: string, now: number): OfficialRate {
+  const { told: publishedAt } = SETTINGS[currency] ?? NEXT_DAY;
+  return setOn(currency, workday(currency, Math.floor((now - publishedAt * HOUR) / DAY) * DAY));
 }

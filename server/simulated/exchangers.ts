@@ -62,9 +62,9 @@ function file(rows: readonly (readonly unknown[])[]): Buffer {
 function offers(t: number) {
   return BANKS.flatMap(([id, , , cur]) => {
     const official = getUnitsPerDollar(cur, t, t + 1000)?.o ?? 1;
-    const luck = createRandom(`exchangers/${id}/${t}`);
+    const random = createRandom(`exchangers/${id}/${t}`);
     return EXCHANGERS.flatMap(([, reviews], place) => {
-      const rate = (margin: number) => (official * (1 + margin * (reviews < 100 ? -1 : 0.8 + luck()))).toPrecision(6);
+      const rate = (margin: number) => (official * (1 + margin * (reviews < 100 ? -1 : 0.8 + random()))).toPrecision(6);
       return [
         [id, USDT, place + 1, rate(0.016), 1, 50_000, `0.${reviews}`, 1, 10, 9000, 0],
         [USDT, id, place + 1, 1, rate(-0.009), 50_000, `0.${reviews}`, 1, 10, 9000, 0],
@@ -75,10 +75,10 @@ function offers(t: number) {
 
 export const exchangerAggregator: SimulatedService = ({ path, now }) => {
   if (path !== '/info.zip') return undefined;
-  const means = [[USDT, 'Tether BEP20 (USDT)', 0, 'USD'] as const, ...BANKS];
+  const paymentMethods = [[USDT, 'Tether BEP20 (USDT)', 0, 'USD'] as const, ...BANKS];
   const body = zipSync({
     'bm_cy.dat': file(
-      means.map(([id, name, kind, cur], place) => [id, place, name, name, CURRENCIES.indexOf(cur), kind]),
+      paymentMethods.map(([id, name, kind, cur], place) => [id, place, name, name, CURRENCIES.indexOf(cur), kind]),
     ),
     'bm_bcodes.dat': file([...CURRENCIES.entries()]),
     'bm_exch.dat': file(EXCHANGERS.map(([name], place) => [place + 1, name])),

@@ -7,15 +7,15 @@ export type HolidayCalendar = (day: string) => boolean;
 
 /** Creates a calendar from fixed dates ("MM-DD") and from days relative to Easter Sunday. */
 function yearly(dates: string, fromEaster: readonly number[] = []): HolidayCalendar {
-  const known = new Map<string, ReadonlySet<string>>();
+  const cachedDays = new Map<string, ReadonlySet<string>>();
   const daysOf = (year: string): string[] => [
     ...dates.split(' ').map((date) => `${year}-${date}`),
-    ...fromEaster.map((away) => addDays(getEasterSunday(Number(year)), away)),
+    ...fromEaster.map((offset) => addDays(getEasterSunday(Number(year)), offset)),
   ];
   return (day) => {
     const year = day.slice(0, 4);
-    const days = known.get(year) ?? new Set(daysOf(year));
-    known.set(year, days);
+    const days = cachedDays.get(year) ?? new Set(daysOf(year));
+    cachedDays.set(year, days);
     return days.has(day);
   };
 }

@@ -99,8 +99,8 @@ function shares(
   }));
 }
 
-function along(name: string, nature: PriceBehaviour): Pick<Instrument, 'bar'> {
-  const path = new PricePath(name, nature, 'shares');
+function along(name: string, behaviour: PriceBehaviour): Pick<Instrument, 'bar'> {
+  const path = new PricePath(name, behaviour, 'shares');
   return { bar: (from, to) => path.bar(from, to) };
 }
 
@@ -132,7 +132,7 @@ const LISTED: readonly Instrument[] = [...others(INDICES, 'index'), ...others(CO
 /** Futures have the same price as their underlying. */
 function contracts(): Instrument[] {
   return CONTRACTS.map(([ticker, yahoo, name, of, logo]) => {
-    const real = LISTED.find((one) => one.yahoo === of) ?? getPricePath(of);
+    const underlying = LISTED.find((one) => one.yahoo === of) ?? getPricePath(of);
     return {
       tickers: [ticker],
       ...(yahoo && { yahoo }),
@@ -144,7 +144,7 @@ function contracts(): Instrument[] {
       country: 'US',
       logo,
       hours: TRADING_HOURS.weekdays,
-      bar: (from, to) => real.bar(from, to),
+      bar: (from, to) => underlying.bar(from, to),
     };
   });
 }
@@ -212,7 +212,7 @@ export function findByYahooSymbol(symbol: string): Instrument | undefined {
 export function adjustForSplit(instrument: Instrument, now: number): Instrument {
   const { split } = instrument;
   if (!split || now >= split.at) return instrument;
-  const whole = (bar: Bar): Bar => {
+  const adjustBar = (bar: Bar): Bar => {
     const [o, h, l, c] = [bar.o, bar.h, bar.l, bar.c].map((p) => p * split.ratio) as [number, number, number, number];
     return { o, h, l, c, v: bar.v / split.ratio };
   };
@@ -220,7 +220,7 @@ export function adjustForSplit(instrument: Instrument, now: number): Instrument 
     ...instrument,
     bar(from, to) {
       const bar = instrument.bar(from, to);
-      return bar && whole(bar);
+      return bar && adjustBar(bar);
     },
   };
 }

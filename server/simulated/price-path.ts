@@ -80,7 +80,7 @@ function split(bar: Bar, parts: number, next: RandomSource): Bar[] {
   const walk = [0];
   for (let i = 0; i < parts; i++) walk.push((walk[i] ?? 0) + normal(next));
   const drift = (walk[parts] ?? 0) / parts;
-  const way = walk.map((at, i) =>
+  const prices = walk.map((at, i) =>
     i === 0
       ? bar.o
       : i === parts
@@ -88,10 +88,12 @@ function split(bar: Bar, parts: number, next: RandomSource): Bar[] {
         : reflected(bar.o + ((bar.c - bar.o) * i) / parts + step * (at - drift * i), bar.l, bar.h),
   );
 
-  const weights = way.slice(1).map((to, i) => 0.3 + next() + (step > 0 ? Math.abs(to - (way[i] ?? to)) / step : 0));
+  const weights = prices
+    .slice(1)
+    .map((to, i) => 0.3 + next() + (step > 0 ? Math.abs(to - (prices[i] ?? to)) / step : 0));
   const weight = weights.reduce((sum, part) => sum + part, 0);
-  const bars = way.slice(1).map((c, i): Bar => {
-    const o = way[i] ?? c;
+  const bars = prices.slice(1).map((c, i): Bar => {
+    const o = prices[i] ?? c;
     return {
       o,
       c,

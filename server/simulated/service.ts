@@ -21,7 +21,7 @@ export interface ServiceAnswer {
 }
 
 /** Returns undefined if the service doesn't have the requested path. */
-export type SimulatedService = (asked: ServiceRequest) => ServiceAnswer | undefined;
+export type SimulatedService = (request: ServiceRequest) => ServiceAnswer | undefined;
 
 export function json(value: unknown, status = 200): ServiceAnswer {
   return { status, type: 'application/json; charset=utf-8', body: JSON.stringify(value) };
@@ -84,8 +84,8 @@ export interface CandleQuery {
 }
 
 /** Some exchanges use the time zone of Singapore for days and weeks unless the request says otherwise. */
-export function getSingaporeDayOffset(tf: string): number {
-  return tf === '1D' || tf === '1W' ? 8 * HOUR : 0;
+export function getSingaporeDayOffset(timeframe: string): number {
+  return timeframe === '1D' || timeframe === '1W' ? 8 * HOUR : 0;
 }
 
 /** Returns undefined if the query parameter is missing or isn't a number. */
@@ -96,19 +96,19 @@ export function number(value: string | null): number | undefined {
 /** The candles that open in the requested period, oldest first. The last one may still be open. */
 export function candles(
   pair: Pair,
-  tf: string,
+  timeframe: string,
   { from, to, limit, keep, early = 0 }: CandleQuery,
   now: number,
 ): SimulatedCandle[] {
-  const length = LENGTHS[tf];
+  const length = LENGTHS[timeframe];
   if (!length) return [];
-  const opening = (time: number) => align(time + early, tf as Timeframe) - early;
-  const last = opening(Math.min(to ?? now, now, pair.closed ?? now));
+  const getOpenTime = (time: number) => align(time + early, timeframe as Timeframe) - early;
+  const last = getOpenTime(Math.min(to ?? now, now, pair.closed ?? now));
   const newest = last - (limit - 1) * length;
-  const wanted = from === undefined ? newest : opening(from + length - 1);
+  const wanted = from === undefined ? newest : getOpenTime(from + length - 1);
   const bars: SimulatedCandle[] = [];
   for (
-    let t = Math.max(wanted, opening(pair.listed), keep === 'newest' ? newest : 0);
+    let t = Math.max(wanted, getOpenTime(pair.listed), keep === 'newest' ? newest : 0);
     t <= last && bars.length < limit;
     t += length
   ) {

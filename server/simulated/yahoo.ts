@@ -113,7 +113,7 @@ export const yahoo: SimulatedService = ({ path, query, now }) => {
   }
   const rows = rowsOf(adjustForSplit(instrument, now), interval, from, to, now);
   const { split } = instrument;
-  const told = query.get('events') === 'split' && split && split.at < Math.min(to, now) && split.at >= from;
+  const hasSplit = query.get('events') === 'split' && split && split.at < Math.min(to, now) && split.at >= from;
   const column = (read: (row: Row) => number) => rows.map(read);
   return json({
     chart: {
@@ -136,7 +136,7 @@ export const yahoo: SimulatedService = ({ path, query, now }) => {
             dataGranularity: interval,
             range: query.get('range') ?? '',
           },
-          ...(told && { events: { splits: splitEvent(split, instrument) } }),
+          ...(hasSplit && { events: { splits: splitEvent(split, instrument) } }),
           ...(rows.length > 0 && { timestamp: column(({ t }) => t / 1000) }),
           indicators: {
             quote: [

@@ -9,10 +9,10 @@ import type { SupportTickets } from './tickets';
 /** Enough for four pictures in base64. */
 const LARGEST = 6 * 1024 * 1024;
 
-export function support({ people, settings }: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
+export function support({ people: auth, settings }: AccountServices, tickets: SupportTickets): FastifyPluginAsync {
   return async (api) => {
-    const letter = { bodyLimit: LARGEST, config: { largeFromAnybody: true } } as const;
-    api.post('/support/tickets', letter, async (request) => tickets.receive(request, 'other'));
+    const messageOptions = { bodyLimit: LARGEST, config: { largeFromAnybody: true } } as const;
+    api.post('/support/tickets', messageOptions, async (request) => tickets.receive(request, 'other'));
     runEvery(api, 5 * MINUTE, () => tickets.sendPending());
     api.addHook('onClose', () => tickets.waitUntilSent());
 
@@ -22,15 +22,15 @@ export function support({ people, settings }: AccountServices, tickets: SupportT
     // This server has no Telegram bot.
     api.get('/support/telegram', async () => ({ bot: null, url: null }));
     api.get('/account/telegram', async (request) => {
-      people.signedIn(request);
+      auth.signedIn(request);
       return { available: false, linked: false };
     });
     api.post('/account/telegram/link', async (request) => {
-      people.signedIn(request);
+      auth.signedIn(request);
       throw new HttpError(403, 'no_bot', 'This server has no Telegram bot');
     });
     api.post('/account/telegram/unlink', async (request) => {
-      people.signedIn(request);
+      auth.signedIn(request);
       return {};
     });
   };

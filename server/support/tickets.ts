@@ -81,8 +81,8 @@ export class SupportTickets {
   }
 
   /** Stores the message in a request's body. A repeated message is accepted but stored only once. */
-  receive(request: FastifyRequest, usualTopic: string): object {
-    const { db, sql, people } = this.office;
+  receive(request: FastifyRequest, defaultTopic: string): object {
+    const { db, sql, people: auth } = this.office;
     const message = checked(request.body);
     const { text } = message;
     // The device's id is hashed, because SQLite doesn't return every text unchanged.
@@ -92,8 +92,8 @@ export class SupportTickets {
     const pictures = picturesOf(message);
     this.ofDay.take(clientAddressOf(request.ip));
 
-    const account = people.findSignedIn(request)?.account;
-    const subject = `Jovimar support: ${message.topic ?? usualTopic}`;
+    const account = auth.findSignedIn(request)?.account;
+    const subject = `Jovimar support: ${message.topic ?? defaultTopic}`;
     db.transaction(() => {
       this.makeRoom();
       const row = [id, account?.id ?? null, Date.now(), subject, textOf(message, account?.mail)];
@@ -132,15 +132,15 @@ export class SupportTickets {
   }
 
   private async sendWaiting(): Promise<void> {
-    const { sql, post } = this.office;
+    const { sql, post: mailer } = this.office;
     sql('DELETE FROM tickets WHERE passed_on AND at < ?').run(Date.now() - KEPT_MS);
     // A message that couldn't be sent goes to the end of the queue, so that it doesn't delay the others.
     const next = sql<Ticket>('SELECT id, subject, text FROM tickets WHERE NOT passed_on ORDER BY tries, at LIMIT 1');
     for (let ticket = next.get(); ticket; ticket = next.get()) {
       const pictures = sql<{ jpeg: Buffer }>('SELECT jpeg FROM ticket_pictures WHERE ticket = ?').all(ticket.id);
-      const went = await post.toAdmins({ ...ticket, pictures: pictures.map(({ jpeg }) => jpeg) });
-      sql('UPDATE tickets SET passed_on = ?, tries = tries + 1 WHERE id = ?').run(Number(went), ticket.id);
-      if (!went) return;
+      const wasSent = await mailer.toAdmins({ ...ticket, pictures: pictures.map(({ jpeg }) => jpeg) });
+      sql('UPDATE tickets SET passed_on = ?, tries = tries + 1 WHERE id = ?').run(Number(wasSent), ticket.id);
+      if (!wasSent) return;
     }
   }
 }

@@ -64,14 +64,14 @@ export function securityPage(): Markup {
 /** Loads the data of all cards again, because another device may have changed them. */
 export function refreshSecurityData(): void {
   if (!signedIn()) return;
-  for (const told of [securityData, telegramData, sessionsData]) told.again();
+  for (const serverData of [securityData, telegramData, sessionsData]) serverData.again();
 }
 
 /** Handles a click on the page and returns whether it hit one of its buttons. */
 export function securityClick(event: MouseEvent): boolean {
-  const answer = findClickHandler(event, PRESSES);
-  answer?.();
-  return answer !== null;
+  const handler = findClickHandler(event, PRESSES);
+  handler?.();
+  return handler !== null;
 }
 
 Object.assign(QZ, { securityPage, securityClick });

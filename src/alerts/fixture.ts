@@ -50,7 +50,7 @@ export async function startAlerts(doc: Diary, host?: Host) {
   vi.spyOn(store, 'written').mockResolvedValue(true);
   if (!host) vi.spyOn(store, 'loadBig').mockResolvedValue(null);
   if (!host) vi.spyOn(store, 'saveBig').mockResolvedValue(true);
-  let told = 0;
+  let seenCount = 0;
 
   /**
    * Moves the clock forward and updates the prices once. Returns the titles of the alerts that have fired, with normal
@@ -61,12 +61,13 @@ export async function startAlerts(doc: Diary, host?: Host) {
     vi.setSystemTime(Date.now() + ms);
     await started.app.tick(true);
     await Promise.resolve();
-    const fresh = alerts.log().slice(0, alerts.log().length - told);
-    told = alerts.log().length;
+    const fresh = alerts.log().slice(0, alerts.log().length - seenCount);
+    seenCount = alerts.log().length;
     return fresh.map(({ title }) => title.replace(/\s/g, ' ')).toReversed();
   }
 
   /** Returns the arguments of every call of a function of the native host. */
-  const asked = (name: string): unknown[][] => calls.filter(([one]) => one === name).map((call) => call.slice(1));
-  return { ...started, store, candles, alerts, tick, files, asked };
+  const getHostCalls = (name: string): unknown[][] =>
+    calls.filter(([one]) => one === name).map((call) => call.slice(1));
+  return { ...started, store, candles, alerts, tick, files, asked: getHostCalls };
 }

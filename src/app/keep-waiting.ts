@@ -36,15 +36,15 @@ interface Patience {
  * at the next call.
  */
 export function shouldKeepWaiting(
-  name: string,
+  waitName: string,
   isMissing: boolean,
   { most = LONGEST, refused }: Patience = {},
 ): boolean {
   const now = Date.now();
-  const last = waits.get(name);
+  const last = waits.get(waitName);
   const { began, since } = last && !isOlderThan(last.seen, DEVICE_SLEEP_THRESHOLD) ? last : { began: now, since: now };
-  if (isMissing) waits.set(name, { began, since, seen: now });
-  else waits.delete(name);
-  const patience = refused?.(since) ? Math.min(most, AFTER_REFUSAL) : most;
-  return isMissing && !isOlderThan(began, LONGEST) && !isOlderThan(since, patience);
+  if (isMissing) waits.set(waitName, { began, since, seen: now });
+  else waits.delete(waitName);
+  const limit = refused?.(since) ? Math.min(most, AFTER_REFUSAL) : most;
+  return isMissing && !isOlderThan(began, LONGEST) && !isOlderThan(since, limit);
 }

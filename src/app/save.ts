@@ -16,9 +16,9 @@ export function save(): void {
  * This is for changes that affect no figures, such as a setting or an alert. All others go through `afterDataChange`,
  * which calls this function.
  */
-export async function saveImmediately(done?: string): Promise<boolean> {
+export async function saveImmediately(successMessage?: string): Promise<boolean> {
   save();
-  const written = await store.written();
-  if (written && done) toast(done, 'ok');
-  return written;
+  const isWritten = await store.written();
+  if (isWritten && successMessage) toast(successMessage, 'ok');
+  return isWritten;
 }

@@ -63,10 +63,10 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
     this.resizes.observe(el);
   }
 
-  private onPress(button: HTMLElement, answer: () => void): void {
+  private onPress(button: HTMLElement, handler: () => void): void {
     button.addEventListener('click', (event) => {
       event.stopPropagation();
-      answer();
+      handler();
     });
   }
 
@@ -114,10 +114,15 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
     const { opts, data } = this;
     const point = this.points()[index];
     if (opts.legend && point && data) return opts.legend(index, point, data, this);
-    const until = this.cross ? null : data?.legendAt;
-    const resting = until ? this.points().findLastIndex(({ t }) => t <= until) : -1;
-    const ends = !this.cross && data?.forecast;
-    return renderBarLegend(this.plotted(), resting < 0 ? index : resting, (color) => inkOf(color, theme()), ends);
+    const legendTime = this.cross ? null : data?.legendAt;
+    const legendIndex = legendTime ? this.points().findLastIndex(({ t }) => t <= legendTime) : -1;
+    const usesLastValues = !this.cross && data?.forecast;
+    return renderBarLegend(
+      this.plotted(),
+      legendIndex < 0 ? index : legendIndex,
+      (color) => inkOf(color, theme()),
+      usesLastValues,
+    );
   }
 
   draw(): void {
@@ -133,14 +138,14 @@ export class CanvasChart<P extends ChartPoint> extends InteractiveChart<P> imple
 
   liveDraw(): void {
     if (this.liveTimer !== undefined || this.dead) return;
-    const due = (): void => {
+    const paint = (): void => {
       this.liveTimer = undefined;
       this.livePaintedAt = performance.now();
       this.draw();
     };
     const wait = this.livePaintedAt + (this.opts.liveMs ?? LIVE_MS) - performance.now();
-    if (wait > 0) this.liveTimer = setTimeout(due, wait);
-    else due();
+    if (wait > 0) this.liveTimer = setTimeout(paint, wait);
+    else paint();
   }
 
   render(): void {

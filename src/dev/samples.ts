@@ -138,10 +138,10 @@ function build(count: number): Diary {
 }
 
 /** Opens the sample diary in a currency. Nothing is stored. */
-export function openSample(count: number, cur: string): void {
+export function openSample(count: number, currency: string): void {
   Object.assign(store, { save: () => {} });
   const doc = engine.set(build(count));
-  doc.settings.displayCur = cur;
+  doc.settings.displayCur = currency;
   for (const [id, , , , , p, ch24] of ROWS) {
     if (id !== UNQUOTED) state.prices[id] = { p, ch24, ts: Date.now() };
   }

@@ -18,7 +18,7 @@ import { appendClosedDay } from './days/compute-diary';
 import { addDays, diffDays } from '../foundation/time/days';
 import { HOUR } from '../foundation/time/durations';
 
-function forAny(check: (doc: Diary, book: ComputedDiary) => void): void {
+function forAny(check: (doc: Diary, computed: ComputedDiary) => void): void {
   assert(
     property(anyHistory, (doc) => {
       check(doc, computeDiaryOn(doc, TODAY));
@@ -42,44 +42,44 @@ function unitsOf({ alloc }: LedgerState): number[] {
 
 describe('any history', () => {
   it('has every unit in one category, on every day', () => {
-    forAny((doc, { walk }) => {
-      for (const state of [walk.final, ...doc.days.map(({ d }) => stateAt(walk, d))]) {
+    forAny((doc, { walk: ledger }) => {
+      for (const state of [ledger.final, ...doc.days.map(({ d }) => stateAt(ledger, d))]) {
         expect(unitsOf(state)).toEqual(IDS.map((one) => near(state.q[one] ?? 0, state.q[one])));
       }
     });
   });
 
   it('has days that are worth what was held, and whose money and income explain the change', () => {
-    forAny((_, book) => {
-      for (const [place, view] of book.views.entries()) {
-        const { alloc } = stateAt(book.walk, view.d);
+    forAny((_, computed) => {
+      for (const [place, view] of computed.views.entries()) {
+        const { alloc } = stateAt(computed.walk, view.d);
         const worth = Object.values(catValues(alloc, (one) => view.a?.[one]?.p ?? 0)).reduce(
           (sum, value) => sum + value,
           0,
         );
         expect(view.usd).toEqual(near(worth, worth));
         expect([view.usd, view.pnl, view.flow, view.ret].every(Number.isFinite)).toBe(true);
-        const prev = book.views[place - 1];
+        const prev = computed.views[place - 1];
         if (!prev) continue;
         expect((view.pnl ?? 0) + view.flow).toEqual(near(view.usd - prev.usd, worth + view.flow));
-        const moneyMoved = sumFlowsBetween(book, prev.d, view.d) !== 0 || view.passed !== undefined;
+        const moneyMoved = sumFlowsBetween(computed, prev.d, view.d) !== 0 || view.passed !== undefined;
         expect(view.ret).toEqual(near(moneyMoved || prev.usd < 1 ? view.ret : view.usd / prev.usd - 1, view.usd));
       }
     });
   });
 
   it('knows which assets its days have held, also those that came and went within one', () => {
-    forAny((_, book) => {
-      const first = firstAssetDay(book, TODAY) ?? '2024-03-01';
+    forAny((_, computed) => {
+      const first = firstAssetDay(computed, TODAY) ?? '2024-03-01';
       const days = Array.from({ length: diffDays(first, TODAY) + 1 }, (_, i) => addDays(first, i));
-      const held = days.flatMap((day) => intraday(book, day) ?? []).flatMap(({ q }) => IDS.filter((one) => q[one]));
-      expect(listAssetsEverHeld(book, TODAY)).toEqual(new Set(held));
+      const held = days.flatMap((day) => intraday(computed, day) ?? []).flatMap(({ q }) => IDS.filter((one) => q[one]));
+      expect(listAssetsEverHeld(computed, TODAY)).toEqual(new Set(held));
     });
   });
 
   it('is the same after an operation was changed and put back, however often it is replayed', () => {
-    forAny((doc, book) => {
-      const before = written(book.views);
+    forAny((doc, computed) => {
+      const before = written(computed.views);
       const changed = doc.ops[0];
       if (changed) {
         doc.ops[0] = { ...changed, d: '2024-03-07', qty: 999 };
@@ -88,7 +88,7 @@ describe('any history', () => {
       }
       const again = computeDiaryOn(doc, TODAY);
       expect(written(again.views)).toEqual(before);
-      expect(again.walk.final).toEqual(book.walk.final);
+      expect(again.walk.final).toEqual(computed.walk.final);
     });
   });
 
@@ -104,66 +104,68 @@ describe('any history', () => {
   });
 
   it('knows what was held before each operation, also before one that is being moved', () => {
-    forAny((doc, book) => {
-      const state = copyLedgerState(book.walk.base);
-      for (const { op, flow } of book.walk.steps.flatMap(({ entries }) => entries)) {
-        expect(stateBefore(book, op)).toEqual(state);
-        expect(applyOp(book.index, op, state).flow).toBe(flow);
+    forAny((doc, computed) => {
+      const state = copyLedgerState(computed.walk.base);
+      for (const { op, flow } of computed.walk.steps.flatMap(({ entries }) => entries)) {
+        expect(stateBefore(computed, op)).toEqual(state);
+        expect(applyOp(computed.index, op, state).flow).toBe(flow);
       }
-      expect(state).toEqual(book.walk.final);
+      expect(state).toEqual(computed.walk.final);
 
       const others = computeDiaryOn({ ...doc, ops: doc.ops.slice(1) }, TODAY);
-      expect(stateBefore(book, { ...doc.ops[0], d: '2024-03-13' })).toEqual(others.walk.final);
+      expect(stateBefore(computed, { ...doc.ops[0], d: '2024-03-13' })).toEqual(others.walk.final);
     });
   });
 
   it('is the same when the device has travelled eight hours west or east of where it was written', () => {
-    forAny((doc, { walk }) => {
+    forAny((doc, { walk: ledger }) => {
       for (const hours of [-8, 8]) {
         const ops = doc.ops.map((op) => ({ ...op, t: op.t + hours * HOUR }));
-        expect(computeDiaryOn({ ...doc, ops }, TODAY).walk.final).toEqual(walk.final);
+        expect(computeDiaryOn({ ...doc, ops }, TODAY).walk.final).toEqual(ledger.final);
       }
     });
   });
 
   it('is worth the same now as a whole, by category and by asset', () => {
-    forAny((_, book) => {
-      const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
-      const parts = composition(book, live);
+    forAny((_, computed) => {
+      const live = liveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+      const parts = composition(computed, live);
       for (const [name, value] of Object.entries(live.cats)) {
-        const { USDT = 0, BTC = 0, ETH = 0 } = book.walk.final.alloc[name]?.a ?? {};
+        const { USDT = 0, BTC = 0, ETH = 0 } = computed.walk.final.alloc[name]?.a ?? {};
         expect(USDT + 31 * BTC + 7 * ETH).toEqual(near(value, value));
         expect(sum((parts[name] ?? []).map(({ v }) => v))).toEqual(near(value, value));
       }
       expect(sum(Object.values(live.cats))).toEqual(near(live.usd, live.usd));
-      expect(sum(assetRows(book, live).map(({ v }) => v))).toEqual(near(live.usd, live.usd));
+      expect(sum(assetRows(computed, live).map(({ v }) => v))).toEqual(near(live.usd, live.usd));
     });
   });
 
-  it.each(['USD', 'BTC'])('has a first day that its assets have earned together, in %s', (cur) => {
+  it.each(['USD', 'BTC'])('has a first day that its assets have earned together, in %s', (currency) => {
     forAny((doc) => {
-      const book = computeDiaryOn({ ...doc, days: [] }, TODAY);
+      const computed = computeDiaryOn({ ...doc, days: [] }, TODAY);
       const prices = { BTC: { p: 31, ch24: 0.2 }, ETH: { p: 7, ch24: -0.1 }, USDT: { p: 0.999, ch24: 0.01 } };
-      const live = liveView(book, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
-      const now = getRateOfDay(live, cur);
+      const live = liveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
+      const now = getRateOfDay(live, currency);
       // A currency's day begins with something that it can be counted from.
-      if (!now || (cur !== 'USD' && !live.prevUsd)) return;
-      const earned = sum(assetRows(book, live, cur).map(({ dayAbs }) => dayAbs ?? 0));
-      expect(earned).toEqual(near((pnlIn(live, cur) ?? 0) / now, live.usd));
+      if (!now || (currency !== 'USD' && !live.prevUsd)) return;
+      const earned = sum(assetRows(computed, live, currency).map(({ dayAbs }) => dayAbs ?? 0));
+      expect(earned).toEqual(near((pnlIn(live, currency) ?? 0) / now, live.usd));
     });
   });
 
-  it.each(['USD', 'KZT', 'RUB'])('has a day that its assets have earned together, in %s', (cur) => {
-    forAny((_, book) => {
-      const live = liveView(book, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
-      const closed = lastClosed(book);
-      const now = getRateOfDay(live, cur);
+  it.each(['USD', 'KZT', 'RUB'])('has a day that its assets have earned together, in %s', (currency) => {
+    forAny((_, computed) => {
+      const live = liveView(computed, { BTC: { p: 31 }, ETH: { p: 7 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+      const closed = lastClosed(computed);
+      const now = getRateOfDay(live, currency);
       // A currency's day begins with something that it can be counted from.
       if (!closed?.a || !now || (closed.usd <= 0 && live.flow <= 0)) return;
-      const rise = (getRateOfDay(closed, cur) ?? now) / now;
-      const rows = [...assetRows(book, live, cur), ...createSoldAssetRows(book, live, cur)];
+      const rise = (getRateOfDay(closed, currency) ?? now) / now;
+      const rows = [...assetRows(computed, live, currency), ...createSoldAssetRows(computed, live, currency)];
       const earned = sum(rows.map(({ dayAbs }) => dayAbs ?? 0));
-      expect(earned).toEqual(near((pnlIn(live, cur) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow));
+      expect(earned).toEqual(
+        near((pnlIn(live, currency) ?? 0) / now, Math.max(live.usd, closed.usd * rise) + live.flow),
+      );
     });
   });
 });

@@ -37,13 +37,16 @@ const look = (): LiveView => engine.liveView(QZ.app?.prices ?? {});
 const reads: Record<string, () => unknown> = {
   views: () => engine.views().map((view) => ({ ...view })),
   live: look,
-  rows: () => CURRENCIES.map((cur) => [engine.assetRows(look(), cur), engine.soldRows(look(), cur)]),
+  rows: () => CURRENCIES.map((currency) => [engine.assetRows(look(), currency), engine.soldRows(look(), currency)]),
   costs: () => engine.costBasis(),
   sales: () => engine.get()?.ops.map(({ id }) => engine.tradeResult(id)),
   averages: () => IDS.map((id) => [engine.avgPrice(id), engine.lastPrice(id), engine.exHoldings(id)]),
   stats: () =>
-    CURRENCIES.map((cur) => [engine.stats(null, null, look(), cur), engine.stats('2024-03-05', null, null, cur)]),
-  candles: () => CURRENCIES.map((cur) => engine.candles(null, null, cur, look())),
+    CURRENCIES.map((currency) => [
+      engine.stats(null, null, look(), currency),
+      engine.stats('2024-03-05', null, null, currency),
+    ]),
+  candles: () => CURRENCIES.map((currency) => engine.candles(null, null, currency, look())),
   structure: () => [engine.allocation(look()), engine.composition(look())],
   held: () => [engine.qtyNow(), engine.allocNow(), engine.idsNow(), engine.heldOnAnyDay()],
   days: () =>

@@ -77,7 +77,7 @@ import { dayNow } from '../foundation/time/days';
 const lookedThrough = new Map<string, Set<Day>>();
 
 const settings = (): Settings => requireOpenDiary().settings;
-const now = (code: string): number | null => rate(requireComputedDiary(), code, getMarketSnapshot());
+const now = (currency: string): number | null => rate(requireComputedDiary(), currency, getMarketSnapshot());
 
 const staking = {
   STAKE_PAYOUTS,
@@ -87,8 +87,8 @@ const staking = {
   stakeAprAt,
   stakeEvery,
   stakeSnap,
-  stakePlan: (one: Stake, until: Day = dayNow()) => stakePlan(one, until),
-  stakeEndDay: (one: Stake, plan?: StakePlan | null) => stakeEndDay(one, plan ?? stakePlan(one, dayNow())),
+  stakePlan: (stake: Stake, until: Day = dayNow()) => stakePlan(stake, until),
+  stakeEndDay: (stake: Stake, plan?: StakePlan | null) => stakeEndDay(stake, plan ?? stakePlan(stake, dayNow())),
   ...bindFirstArgument(() => requireComputedDiary().index, {
     stakes,
     stake,
@@ -99,9 +99,9 @@ const staking = {
     stakedQty: (journal: StakingContext, asset: string) => stakedQty(journal, asset, dayNow()),
   }),
   /** The operation that removed the stake's units from the portfolio, or null. */
-  stakeGoneWith: (one: Stake) => findEmptyingOperation(requireComputedDiary(), one),
-  saveStake(one: Stake | Omit<Stake, 'id'>): Stake {
-    const stored = storeStake(requireComputedDiary().index, one, Date.now());
+  stakeGoneWith: (stake: Stake) => findEmptyingOperation(requireComputedDiary(), stake),
+  saveStake(stake: Stake | Omit<Stake, 'id'>): Stake {
+    const stored = storeStake(requireComputedDiary().index, stake, Date.now());
     rebuild();
     return stored;
   },
@@ -125,35 +125,36 @@ const rates = {
     setFxLive,
     fxSrc,
     heardSoFar: listExchangerQuotes,
-    keepHeard: (of: Settings) => archiveQuotes(of, dayNow()),
+    keepHeard: (view: Settings) => archiveQuotes(view, dayNow()),
   }),
   /** All currencies whose rates the diary needs: those in which it is shown, and those of its assets. */
   fiatCodes: (): string[] => listFiatCodes(requireOpenDiary()),
   ...bindFirstArgument(requireComputedDiary, {
-    rate: (book: ComputedDiary, code?: string | null) => rate(book, code, getMarketSnapshot()),
-    fxNow: (book: ComputedDiary) => fxNow(book, getMarketSnapshot()),
-    fxBuyNow: (book: ComputedDiary) => rateBuy(book, 'RUB'),
-    ratesNow: (book: ComputedDiary) => ratesNow(book, getMarketSnapshot()),
+    rate: (computed: ComputedDiary, currency?: string | null) => rate(computed, currency, getMarketSnapshot()),
+    fxNow: (computed: ComputedDiary) => fxNow(computed, getMarketSnapshot()),
+    fxBuyNow: (computed: ComputedDiary) => rateBuy(computed, 'RUB'),
+    ratesNow: (computed: ComputedDiary) => ratesNow(computed, getMarketSnapshot()),
     rateBuy,
     ratesBuyNow,
     ratesThen: getRatesOnDay,
   }),
   /** Units of a currency for one dollar on the day of a view. */
-  unitsAt: (of: DayRates | null, code?: string | null, cost?: boolean) => getRateOfDay(of, code, cost, now),
-  inCur: (of: DayView, amount: number | null | undefined, code?: string | null) => inCur(of, amount, code, now),
-  pnlIn: (of: DayView | null, code?: string | null) => pnlIn(of, code, now),
+  unitsAt: (view: DayRates | null, currency?: string | null, cost?: boolean) => getRateOfDay(view, currency, cost, now),
+  inCur: (view: DayView, amount: number | null | undefined, currency?: string | null) =>
+    inCur(view, amount, currency, now),
+  pnlIn: (view: DayView | null, currency?: string | null) => pnlIn(view, currency, now),
 };
 
 const days = {
   isTv,
   mk,
   ...bindFirstArgument(requireComputedDiary, {
-    liveView: (book: ComputedDiary, prices: PriceTable, day: Day = dayNow()) =>
-      liveView(book, prices, day, getMarketSnapshot()),
+    liveView: (computed: ComputedDiary, prices: PriceTable, day: Day = dayNow()) =>
+      liveView(computed, prices, day, getMarketSnapshot()),
     /** Returns whether earlier days were recomputed because one of their assets got its first price. */
-    trackLive(book: ComputedDiary, live: LiveView, prices: PriceTable): boolean {
-      const isNew = hasNewlyPricedAsset(book, prices);
-      trackLive(book, live, prices, Date.now());
+    trackLive(computed: ComputedDiary, live: LiveView, prices: PriceTable): boolean {
+      const isNew = hasNewlyPricedAsset(computed, prices);
+      trackLive(computed, live, prices, Date.now());
       if (isNew) rebuild();
       return isNew;
     },
@@ -162,11 +163,11 @@ const days = {
     /** Whether the day itself has a price of the asset. */
     isPriced: ({ index }: ComputedDiary, id: string, day: Day) => index.closes(id).some(({ d }) => d === day),
     assetEx: ({ index }: ComputedDiary, of: Asset | string) => assetEx(typeof of === 'string' ? index.asset(of) : of),
-    exHoldings: (book: ComputedDiary, id: string) => exHoldings(book, id, dayNow()),
-    primaryEx: (book: ComputedDiary, id: string) => primaryEx(book, id, dayNow()),
-    missingDays: (book: ComputedDiary, today: Day = dayNow()) => missingDays(book, today),
+    exHoldings: (computed: ComputedDiary, id: string) => exHoldings(computed, id, dayNow()),
+    primaryEx: (computed: ComputedDiary, id: string) => primaryEx(computed, id, dayNow()),
+    missingDays: (computed: ComputedDiary, today: Day = dayNow()) => missingDays(computed, today),
     missingCloses: findMissingCloses,
-    closedTooEarly: (book: ComputedDiary) => isLastDayClosedEarly(book),
+    closedTooEarly: (computed: ComputedDiary) => isLastDayClosedEarly(computed),
   }),
   closeDay(day: Day, closes: ClosingPrices, extra: DayCloseDetails = {}): boolean {
     const closed = closeDay(requireComputedDiary(), day, closes, extra, getMarketSnapshot(), dayNow());
@@ -195,9 +196,10 @@ const days = {
   /** Marks days that were closed by outdated rules, so that their prices and rates are looked up again. */
   doubtOldDays(): void {
     const { pfId = '' } = requireOpenDiary();
-    const days = lookedThrough.get(pfId) ?? new Set();
-    lookedThrough.set(pfId, days);
-    if (markOldDaysForRecheck(requireOpenDiary(), days) > 0) requireComputedDiary().memo.delete('missing closes');
+    const recheckedDays = lookedThrough.get(pfId) ?? new Set();
+    lookedThrough.set(pfId, recheckedDays);
+    if (markOldDaysForRecheck(requireOpenDiary(), recheckedDays) > 0)
+      requireComputedDiary().memo.delete('missing closes');
   },
 };
 
@@ -221,11 +223,12 @@ const results = {
     avgPriceWith: calculateAveragePriceAfter,
     assetRows,
     soldRows: createSoldAssetRows,
-    removal: (book: ComputedDiary, op: Operation, byCategory: boolean) =>
-      previewRemoval(book, op, byCategory, dayNow()),
-    shortfallsWith: (book: ComputedDiary, op: Operation, byCategory: boolean) =>
-      findShortfallsAfterEdit(book, op, byCategory, dayNow()),
-    setEntryPrice: (book: ComputedDiary, id: string, avg?: number | null) => setEntryPrice(book, id, avg, Date.now()),
+    removal: (computed: ComputedDiary, op: Operation, byCategory: boolean) =>
+      previewRemoval(computed, op, byCategory, dayNow()),
+    shortfallsWith: (computed: ComputedDiary, op: Operation, byCategory: boolean) =>
+      findShortfallsAfterEdit(computed, op, byCategory, dayNow()),
+    setEntryPrice: (computed: ComputedDiary, id: string, avg?: number | null) =>
+      setEntryPrice(computed, id, avg, Date.now()),
   }),
   applyImport(result: ImportResult): void {
     applyImport(requireOpenDiary(), result, Date.now());

@@ -126,8 +126,8 @@ const journal = {
 const operations = {
   applyOp: ({ index }: ComputedDiary, op: Operation, state: LedgerState) => applyOp(index, op, state).flow,
   opPrice: ({ index }: ComputedDiary, op: Operation, id: string) => opPrice(index, op, id),
-  tradeCat: ({ index, walk }: ComputedDiary, id: string, units: number, sell: boolean) =>
-    tradeCat(index, walk.final.alloc, id, units, sell),
+  tradeCat: ({ index, walk: ledger }: ComputedDiary, id: string, units: number, sell: boolean) =>
+    tradeCat(index, ledger.final.alloc, id, units, sell),
   applyQtyToAlloc({ index }: ComputedDiary, alloc: Allocation, id: string, delta: number, cat?: string | null): void {
     for (const move of createCategoryMoves(index, alloc, id, delta, cat)) applyMoveToAllocation(alloc, move);
   },

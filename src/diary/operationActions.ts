@@ -79,9 +79,9 @@ function replace(wanted: readonly ShortcutGroup[]): ShortcutGroup[] {
 }
 
 /** Changes the current groups. If `update` returns false, nothing is saved. */
-function change(how: (all: ShortcutGroup[]) => boolean): boolean {
+function change(update: (all: ShortcutGroup[]) => boolean): boolean {
   const all = groups();
-  const changed = how(all);
+  const changed = update(all);
   if (changed) replace(all);
   return changed;
 }

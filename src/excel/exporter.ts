@@ -30,13 +30,13 @@ const journal: OperationLabels = {
 function build(from: Day | null, to: Day | null, options: Options & { async: true }): Promise<Bytes>;
 function build(from?: Day | null, to?: Day | null, options?: Options & { async?: false }): Bytes;
 function build(from?: Day | null, to?: Day | null, options: Options = {}): Bytes | Promise<Bytes> {
-  const book = requireComputedDiary();
-  const entered = collectOperations(book, from, to);
-  const isValued = rangeViews(book, from, to, options.live).length > 0;
+  const computed = requireComputedDiary();
+  const operations = collectOperations(computed, from, to);
+  const isValued = rangeViews(computed, from, to, options.live).length > 0;
   const workbook =
-    entered.ops.length > 0 && !isValued
-      ? createOperationsWorkbook(entered, journal)
-      : createMonthlyWorkbook(createExportPeriod(book, from, to, options.live), journal, options.charts);
+    operations.ops.length > 0 && !isValued
+      ? createOperationsWorkbook(operations, journal)
+      : createMonthlyWorkbook(createExportPeriod(computed, from, to, options.live), journal, options.charts);
   return options.async ? workbook.buildAsync() : workbook.build();
 }
 

@@ -47,14 +47,14 @@ export interface ContextOptions {
 
 /** Creates the context of an operation at the draft's time. */
 export function createOperationContext(
-  typed: OperationDraft,
+  draft: OperationDraft,
   { doc = holdings(), catsOn = true, edited, now = NOW }: ContextOptions = {},
 ): OperationContext {
-  const { d, time } = typed;
+  const { d, time } = draft;
   const at = resolveOperationTime({ d, time }, now, edited && { d: edited.d, time: edited.time ?? '', t: edited.t });
   const price = (id: string): number | null =>
     id.startsWith('USD') ? 1 : d < TODAY ? (PRICES[id] ?? 0) / 2 || null : (PRICES[id] ?? null);
-  const ground: OperationContext = {
+  const context: OperationContext = {
     doc,
     catsOn,
     now,
@@ -67,11 +67,11 @@ export function createOperationContext(
     price,
     offer: price,
   };
-  if (!edited) return ground;
+  if (!edited) return context;
   const opened: OperationDraft = { ...edited, time: edited.time ?? '' };
   return {
-    ...ground,
-    edited: { stored: edited, opened: withDefaults({ ...ground, edited: { stored: edited, opened } }, opened) },
+    ...context,
+    edited: { stored: edited, opened: withDefaults({ ...context, edited: { stored: edited, opened } }, opened) },
   };
 }
 

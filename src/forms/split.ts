@@ -46,14 +46,14 @@ function worthNow(asset: Asset, day: Day): number | null {
  * Whether the diary counts the share in the units before the split. The last price that was paid shows this. The price
  * of a gift is unknown, and a close that was fetched after the split may be in either units; then the user can decide.
  */
-function countsOldUnits(asset: Asset, splits: readonly ShareSplit[], before: Day, pf: string): boolean {
-  const bought = findLastOperationPrice(asset.id, before, pf);
+function countsOldUnits(asset: Asset, splits: readonly ShareSplit[], before: Day, portfolioId: string): boolean {
+  const bought = findLastOperationPrice(asset.id, before, portfolioId);
   if (!bought) return true;
-  const known = [
+  const knownPrices = [
     [bought.price, bought.d],
     [engine.view(before)?.a?.[asset.id]?.p, before],
   ] as const;
-  for (const [price, day] of known) {
+  for (const [price, day] of knownPrices) {
     const now = price ? worthNow(asset, day) : null;
     if (price && now) return isUnadjustedPrice(price, now, splitFactorSinceDay(splits, day));
   }
@@ -61,12 +61,13 @@ function countsOldUnits(asset: Asset, splits: readonly ShareSplit[], before: Day
 }
 
 /** Whether the user has corrected the split by hand, either by setting the quantity or by entering the added units. */
-function isPutRight({ id }: Asset, d: Day, came: number, of: string): boolean {
+function isPutRight({ id }: Asset, d: Day, addedUnits: number, portfolioId: string): boolean {
   const ops = engine.get()?.ops ?? [];
   return ops.some(({ asset, type, d: day, qty, pf = '' }) => {
-    if (asset !== id || day < d || pf !== of) return false;
+    if (asset !== id || day < d || pf !== portfolioId) return false;
     return (
-      type === 'adjust' || (type !== 'buy' && type !== 'sell' && Math.abs(Number(qty) / Math.abs(came) - 1) < NEAR)
+      type === 'adjust' ||
+      (type !== 'buy' && type !== 'sell' && Math.abs(Number(qty) / Math.abs(addedUnits) - 1) < NEAR)
     );
   });
 }
@@ -87,18 +88,23 @@ function heldBy({ id }: Asset, day: Day): ReadonlyMap<string, number> {
 export function findMissedSplits(asset: Asset): MissedSplit[] {
   if (!engine.isTv(asset) || isLinked()) return [];
   const splits = candles.splits(getShareCandlesKey(asset));
-  const came = new Map<string, number>();
+  const addedUnits = new Map<string, number>();
   return splits.filter(isRealSplit).flatMap(([t, ratio]) => {
     const d = new Date(t).toISOString().slice(0, 10);
-    const eve = addDays(d, -1);
+    const dayBefore = addDays(d, -1);
     let before = 0;
-    for (const [pf, held] of heldBy(asset, eve)) {
-      const others = came.get(pf) ?? 0;
-      const units = held + others;
-      const more = units * (ratio - 1);
-      if (units <= UNIT_EPSILON || isPutRight(asset, d, more, pf) || !countsOldUnits(asset, splits, eve, pf)) continue;
+    for (const [pf, held] of heldBy(asset, dayBefore)) {
+      const earlierAdditions = addedUnits.get(pf) ?? 0;
+      const units = held + earlierAdditions;
+      const addedBySplit = units * (ratio - 1);
+      if (
+        units <= UNIT_EPSILON ||
+        isPutRight(asset, d, addedBySplit, pf) ||
+        !countsOldUnits(asset, splits, dayBefore, pf)
+      )
+        continue;
       before += units;
-      came.set(pf, others + more);
+      addedUnits.set(pf, earlierAdditions + addedBySplit);
     }
     return before > 0 ? [{ asset, d, before, after: before * ratio, ratio }] : [];
   });
@@ -123,22 +129,22 @@ export function createSplitCorrection({ asset: { id: asset }, d, after, ratio }:
   };
 }
 
-function unitsBefore(op: NewOperation): number {
-  const { q, alloc } = engine.stateBefore(op);
-  return (op.cat ? alloc[op.cat]?.a : q)?.[op.asset ?? ''] ?? 0;
+function unitsBefore(operation: NewOperation): number {
+  const { q, alloc } = engine.stateBefore(operation);
+  return (operation.cat ? alloc[operation.cat]?.a : q)?.[operation.asset ?? ''] ?? 0;
 }
 
 /** Returns the splits that explain the quantity in a user's correction. */
-function countedSplits(op: NewOperation): MissedSplit[] {
-  const asset = op.type === 'adjust' && !op.times ? engine.asset(op.asset) : null;
-  const missed = asset ? findMissedSplits(asset).filter(({ d }) => d <= op.d) : [];
+function countedSplits(operation: NewOperation): MissedSplit[] {
+  const asset = operation.type === 'adjust' && !operation.times ? engine.asset(operation.asset) : null;
+  const missed = asset ? findMissedSplits(asset).filter(({ d }) => d <= operation.d) : [];
   if (missed.length === 0) return [];
-  const value = Number(op.value);
-  const now = unitsBefore(op);
-  let came = 0;
+  const value = Number(operation.value);
+  const now = unitsBefore(operation);
+  let addedUnits = 0;
   const last = missed.findIndex(({ d, ratio }) => {
-    came += (unitsBefore({ ...op, d, t: dayStartMs(d) }) + came) * (ratio - 1);
-    const distance = Math.abs(value - now - came);
+    addedUnits += (unitsBefore({ ...operation, d, t: dayStartMs(d) }) + addedUnits) * (ratio - 1);
+    const distance = Math.abs(value - now - addedUnits);
     return distance < REST + value * NEAR && distance < Math.abs(value - now);
   });
   return missed.slice(0, last + 1);
@@ -149,12 +155,13 @@ function countedSplits(op: NewOperation): MissedSplit[] {
  * day, as if the user had accepted the offered correction. The values of earlier days then stay right, and all devices
  * create the same operation.
  */
-export function addOperationWithSplits(op: NewOperation): Operation {
-  const splits = countedSplits(op).map((missed) => engine.addOp(createSplitCorrection(missed)));
+export function addOperationWithSplits(operation: NewOperation): Operation {
+  const splits = countedSplits(operation).map((missed) => engine.addOp(createSplitCorrection(missed)));
   const split = splits.at(-1);
-  const saysAll = split && !op.note && Math.abs(Number(op.value) - unitsBefore(op)) < UNIT_EPSILON;
-  const stored = saysAll ? split : engine.addOp(op);
+  const isWholeCorrection =
+    split && !operation.note && Math.abs(Number(operation.value) - unitsBefore(operation)) < UNIT_EPSILON;
+  const stored = isWholeCorrection ? split : engine.addOp(operation);
   // Prices of the days around the split may have been stored in other units.
-  if (split || op.times) engine.offerSeen();
+  if (split || operation.times) engine.offerSeen();
   return stored;
 }

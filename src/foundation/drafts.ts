@@ -28,16 +28,16 @@ export class Drafts<Written> {
   ) {}
 
   /** `key` names the author and the place of the text, such as a thread. */
-  get(place: string): Written | null {
-    const found = all().find((one) => one.place === `${this.kind} ${place}`);
+  get(key: string): Written | null {
+    const found = all().find((one) => one.place === `${this.kind} ${key}`);
     return found ? this.read(found.written) : null;
   }
 
   /** Stores the draft. Null deletes it, because nothing was written or the text has been sent. */
-  save(place: string, written: Written | null): void {
+  save(key: string, draft: Written | null): void {
     const before = all();
-    const others = before.filter((one) => one.place !== `${this.kind} ${place}`);
-    const left = written === null ? [] : [{ place: `${this.kind} ${place}`, written }];
+    const others = before.filter((one) => one.place !== `${this.kind} ${key}`);
+    const left = draft === null ? [] : [{ place: `${this.kind} ${key}`, written: draft }];
     if (others.length + left.length > 0 || before.length > 0) saveAux(FILE, [...others, ...left].slice(-MOST));
   }
 
@@ -45,24 +45,24 @@ export class Drafts<Written> {
    * Stores the draft whenever the user pauses typing in `body`, and when the page closes. Returns a function that stops
    * this and stores the draft a last time.
    */
-  autosave(body: HTMLElement, place: () => string, written: () => Written | null): () => void {
+  autosave(body: HTMLElement, getKey: () => string, getDraft: () => Written | null): () => void {
     let timer: ReturnType<typeof setTimeout> | undefined;
     // An empty field may only delete a draft that it has shown itself: another tab may have stored one since.
-    let isOwn = this.get(place()) !== null;
-    const keep = (): void => {
+    let isOwn = this.get(getKey()) !== null;
+    const saveDraft = (): void => {
       clearTimeout(timer);
-      const now = written();
-      if (now !== null || isOwn) this.save(place(), now);
+      const now = getDraft();
+      if (now !== null || isOwn) this.save(getKey(), now);
       isOwn ||= now !== null;
     };
     body.addEventListener('input', () => {
       clearTimeout(timer);
-      timer = setTimeout(keep, PAUSE);
+      timer = setTimeout(saveDraft, PAUSE);
     });
-    addEventListener('pagehide', keep);
+    addEventListener('pagehide', saveDraft);
     return () => {
-      removeEventListener('pagehide', keep);
-      keep();
+      removeEventListener('pagehide', saveDraft);
+      saveDraft();
     };
   }
 }

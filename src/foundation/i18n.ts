@@ -45,8 +45,8 @@ export function T(phrase: string, values?: TranslationValues): string {
  * For a Russian word with two meanings: returns the word in Russian, and in other languages the phrase `meaning`, which
  * is translated instead.
  */
-export function disambiguate(word: string, meant: string): string {
-  return state.lang === 'ru' ? word : meant;
+export function disambiguate(word: string, meaning: string): string {
+  return state.lang === 'ru' ? word : meaning;
 }
 
 /**
@@ -61,8 +61,8 @@ export function pluralForm(count: number, noun: string): string {
 }
 
 /** Appends the reason of an error to a message. The colon is translated, because languages write it differently. */
-export function withReason(text: string, reason: string | null | undefined): string {
-  return reason ? T('{a}: {b}', { a: text, b: reason }) : text;
+export function withReason(message: string, reason: string | null | undefined): string {
+  return reason ? T('{a}: {b}', { a: message, b: reason }) : message;
 }
 
 /** Like `T`, for placeholder values that are markup, such as a bold amount or a link. */

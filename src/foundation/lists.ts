@@ -1,8 +1,8 @@
 export function sum(list: readonly number[]): number;
-export function sum<Item>(list: readonly Item[], of: (item: Item) => number | null | undefined): number;
-export function sum<Item>(list: readonly Item[], of?: (item: Item) => number | null | undefined): number {
+export function sum<Item>(list: readonly Item[], getValue: (item: Item) => number | null | undefined): number;
+export function sum<Item>(list: readonly Item[], getValue?: (item: Item) => number | null | undefined): number {
   let total = 0;
-  for (const item of list) total += (of ? of(item) : Number(item)) ?? 0;
+  for (const item of list) total += (getValue ? getValue(item) : Number(item)) ?? 0;
   return total;
 }
 
@@ -25,24 +25,24 @@ export function byTime<Item extends { t: number }>(list: Item[]): Item[] {
   }
   if (rising) return list;
   if (falling) return list.toReversed();
-  const kept: Item[] = [];
+  const unique: Item[] = [];
   for (const item of list.toSorted((a, b) => a.t - b.t)) {
-    if (kept.at(-1)?.t === item.t) kept.pop();
-    kept.push(item);
+    if (unique.at(-1)?.t === item.t) unique.pop();
+    unique.push(item);
   }
-  return kept;
+  return unique;
 }
 
 /**
  * The first index from `from` up to `to` at which the predicate is false; `to` when it is true everywhere. The
  * predicate must not become true again after it was false.
  */
-export function binarySearch(from: number, to: number, holds: (index: number) => boolean): number {
+export function binarySearch(from: number, to: number, isTrueAt: (index: number) => boolean): number {
   let low = from;
   let high = to;
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (holds(middle)) low = middle + 1;
+    if (isTrueAt(middle)) low = middle + 1;
     else high = middle;
   }
   return low;

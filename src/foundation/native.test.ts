@@ -9,9 +9,9 @@ async function inside(options: HostOptions | null) {
   const host = options && makeHost(options);
   vi.stubGlobal('QZAndroid', host?.bridge);
   vi.stubGlobal('QZ', undefined);
-  const { native, nativeTimed } = await import('./native');
+  const { native, nativeTimed: callNativeWithTimeout } = await import('./native');
   const { QZ } = await import('./qz');
-  return { native, nativeTimed, QZ, host: host as Host };
+  return { native, nativeTimed: callNativeWithTimeout, QZ, host: host as Host };
 }
 
 beforeEach(() => void vi.useFakeTimers());
@@ -77,11 +77,11 @@ test('answers find their calls in any order, once, even from inside the call', a
 });
 
 test('the page gives a silent host one second more than its own limit', async () => {
-  const { native, nativeTimed, host } = await inside({ kind: 'android' });
+  const { native, nativeTimed: callNativeWithTimeout, host } = await inside({ kind: 'android' });
   host.bridge['silent'] = () => {};
   const settled = spy();
-  void nativeTimed(12_000, 'silent').then(settled);
-  void nativeTimed(0, 'silent').then(settled);
+  void callNativeWithTimeout(12_000, 'silent').then(settled);
+  void callNativeWithTimeout(0, 'silent').then(settled);
   await vi.advanceTimersByTimeAsync(12_999);
   expect(settled).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1);

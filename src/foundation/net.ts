@@ -52,40 +52,45 @@ const FIRST_DIRECT_MS = 8000;
  * Sends a hedged request: the second route starts after `delay` milliseconds, or at once when the first route fails.
  * The first response wins.
  */
-function hedged(ways: Record<NetworkRoute, Send>, first: NetworkRoute, ms: number, delay: number): Promise<HttpResult> {
+function hedged(
+  senders: Record<NetworkRoute, Send>,
+  first: NetworkRoute,
+  ms: number,
+  delay: number,
+): Promise<HttpResult> {
   const second: NetworkRoute = first === 'direct' ? 'server' : 'direct';
-  return new Promise((answer, fail) => {
+  return new Promise((response, fail) => {
     const failures: Partial<Record<NetworkRoute, unknown>> = {};
     let done = false;
-    let joined = false;
-    const start = (way: NetworkRoute, limit: number): void => {
-      ways[way](limit).then(
+    let isSecondStarted = false;
+    const start = (routeName: NetworkRoute, limit: number): void => {
+      senders[routeName](limit).then(
         (result) => {
           done = true;
           clearTimeout(timer);
-          answer(result);
+          response(result);
         },
         (error: unknown) => {
-          failures[way] = error;
+          failures[routeName] = error;
           if ('server' in failures && 'direct' in failures) fail(failures.direct as Error);
-          else join();
+          else startSecond();
         },
       );
     };
-    const join = (): void => {
-      if (done || joined) return;
-      joined = true;
+    const startSecond = (): void => {
+      if (done || isSecondStarted) return;
+      isSecondStarted = true;
       clearTimeout(timer);
       start(second, ms);
     };
-    const timer = setTimeout(join, delay);
+    const timer = setTimeout(startSecond, delay);
     start(first, Math.min(ms, FIRST_RELAY_MS));
   });
 }
 
 /** Tries one route after the other. When both fail, the direct route's error is thrown, because it is more specific. */
 async function inTurn(
-  ways: Record<NetworkRoute, Send>,
+  senders: Record<NetworkRoute, Send>,
   first: NetworkRoute,
   firstMs: number,
   ms: number,
@@ -95,11 +100,11 @@ async function inTurn(
     [first, firstMs],
     [first === 'direct' ? 'server' : 'direct', ms],
   ];
-  for (const [way, limit] of order) {
+  for (const [routeName, timeoutMs] of order) {
     try {
-      return await ways[way](limit);
+      return await senders[routeName](timeoutMs);
     } catch (error) {
-      failures[way] = error;
+      failures[routeName] = error;
     }
   }
   throw failures.direct;
@@ -109,43 +114,43 @@ async function inTurn(
  * Sends a request by the best route. A data source that no route reaches isn't requested again until its back-off has
  * passed.
  */
-async function routed(out: OutgoingRequest, ms: number, directFirst = false): Promise<HttpResult> {
-  if (globalThis.navigator?.onLine === false || isUnreachable(out.url)) throw new Error(T('Нет соединения'));
+async function routed(outgoing: OutgoingRequest, ms: number, directFirst = false): Promise<HttpResult> {
+  if (globalThis.navigator?.onLine === false || isUnreachable(outgoing.url)) throw new Error(T('Нет соединения'));
   try {
-    return await byBestWay(out, ms, directFirst);
+    return await byBestWay(outgoing, ms, directFirst);
   } catch (error) {
-    if (!out.throttled) markUnreachable(out.url);
-    if (out.throttled !== 'at once') throw error;
-    out.waits = true;
-    return requestThroughRelay(out, ms).catch(() => {
+    if (!outgoing.throttled) markUnreachable(outgoing.url);
+    if (outgoing.throttled !== 'at once') throw error;
+    outgoing.waits = true;
+    return requestThroughRelay(outgoing, ms).catch(() => {
       throw error;
     });
   }
 }
 
-async function byBestWay(out: OutgoingRequest, ms: number, directFirst: boolean): Promise<HttpResult> {
-  if (!route.relayable(out.url)) return direct(out, ms);
-  const host = getUrlHost(out.url);
+async function byBestWay(outgoing: OutgoingRequest, ms: number, directFirst: boolean): Promise<HttpResult> {
+  if (!route.relayable(outgoing.url)) return direct(outgoing, ms);
+  const host = getUrlHost(outgoing.url);
   const now = Date.now();
-  const directRests = isCoolingDown(route.directDown.get(host), HOUR);
-  out.waits = directRests || route.mode() === 'server';
-  const ways = {
-    server: (limit: number) => requestThroughRelay(out, limit),
-    direct: (limit: number) => direct(out, limit),
+  const isDirectCoolingDown = isCoolingDown(route.directDown.get(host), HOUR);
+  outgoing.waits = isDirectCoolingDown || route.mode() === 'server';
+  const senders = {
+    server: (timeoutMs: number) => requestThroughRelay(outgoing, timeoutMs),
+    direct: (timeoutMs: number) => direct(outgoing, timeoutMs),
   };
-  if (route.mode() === 'server') return requestThroughRelay(out, ms);
-  if (directFirst) return inTurn(ways, 'direct', Math.min(ms, FIRST_DIRECT_MS), ms);
+  if (route.mode() === 'server') return requestThroughRelay(outgoing, ms);
+  if (directFirst) return inTurn(senders, 'direct', Math.min(ms, FIRST_DIRECT_MS), ms);
 
-  const relayRests =
+  const isRelayCoolingDown =
     [route.relayDownUntil, route.hostSkip.get(host)].some((until) => isCoolingDown(until, 5 * MINUTE)) ||
     route.pausedUntil > now;
-  if (relayRests && !directRests) return inTurn(ways, 'direct', ms, ms);
+  if (isRelayCoolingDown && !isDirectCoolingDown) return inTurn(senders, 'direct', ms, ms);
   // Only a native host can send requests to data sources without the browser's CORS restrictions.
-  if (out.method === 'GET' && native.available && !directRests) {
+  if (outgoing.method === 'GET' && native.available && !isDirectCoolingDown) {
     const { first, delay } = route.plan(host, now);
-    return hedged(ways, first, ms, delay);
+    return hedged(senders, first, ms, delay);
   }
-  return inTurn(ways, 'server', Math.min(ms, FIRST_RELAY_MS), ms);
+  return inTurn(senders, 'server', Math.min(ms, FIRST_RELAY_MS), ms);
 }
 
 const inflight = new Map<string, Promise<HttpResult>>();
@@ -155,10 +160,10 @@ function get(url: string, timeoutMs = 12_000, options: NetGetOptions = {}): Prom
   const key = `${url}${options.fresh ? '#fresh' : ''}${options.direct ? '#direct' : ''}`;
   const current = inflight.get(key);
   if (current) return current;
-  const out: OutgoingRequest = { method: 'GET', url, headers: null, body: '', fresh: options.fresh === true };
-  const answer = routed(out, timeoutMs, options.direct).finally(() => inflight.delete(key));
-  inflight.set(key, answer);
-  return answer;
+  const outgoing: OutgoingRequest = { method: 'GET', url, headers: null, body: '', fresh: options.fresh === true };
+  const response = routed(outgoing, timeoutMs, options.direct).finally(() => inflight.delete(key));
+  inflight.set(key, response);
+  return response;
 }
 
 function request(
@@ -175,19 +180,19 @@ function request(
  * Parses a JSON response and throws a `ResponseError` for an error status. A response that isn't JSON gets an error
  * without a status, because it came from a proxy or a provider's page and not from the server.
  */
-function read(answer: HttpResult, messageKey: string, more: readonly ('code' | 'retryAfter')[]): unknown {
+function read(response: HttpResult, messageKey: string, extraKeys: readonly ('code' | 'retryAfter')[]): unknown {
   let body: unknown;
   try {
-    body = JSON.parse(answer.text ?? '');
+    body = JSON.parse(response.text ?? '');
   } catch {
-    throw new Error(`${T('Некорректный ответ сервера')} (${answer.status})`);
+    throw new Error(`${T('Некорректный ответ сервера')} (${response.status})`);
   }
-  if (answer.status < 400) return body;
-  const message = valueAtPath(body, messageKey) || valueAtPath(body, 'message') || `HTTP ${answer.status}`;
+  if (response.status < 400) return body;
+  const message = valueAtPath(body, messageKey) || valueAtPath(body, 'message') || `HTTP ${response.status}`;
   const error: ResponseError = new Error(String(message));
-  error.status = answer.status;
+  error.status = response.status;
   error.body = body;
-  for (const key of more) Object.assign(error, { [key]: valueAtPath(body, key) });
+  for (const key of extraKeys) Object.assign(error, { [key]: valueAtPath(body, key) });
   throw error;
 }
 
@@ -213,14 +218,14 @@ let settling: ReturnType<typeof setTimeout> | undefined;
  * Resets what is known of routes after a change of the network. Changes come in bursts, so the reset follows the last
  * one.
  */
-function changed(why = ''): void {
+function changed(reason = ''): void {
   clearTimeout(settling);
   settling = setTimeout(
     () => {
       net.online = globalThis.navigator?.onLine !== false;
       resetRouteStatistics();
       resetRateLimits();
-      QZ.emit('net:changed', why);
+      QZ.emit('net:changed', reason);
     },
     (globalThis as { QZ_NET_CHANGE_MS?: number }).QZ_NET_CHANGE_MS ?? 700,
   );

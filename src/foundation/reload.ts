@@ -11,8 +11,8 @@ export const reload = {
  * Makes the browser ask for confirmation before the user closes or reloads the page, as long as `hasUnsavedData`
  * returns true.
  */
-export function confirmBeforeUnload(loses: () => boolean): void {
+export function confirmBeforeUnload(hasUnsavedData: () => boolean): void {
   addEventListener('beforeunload', (event) => {
-    if (!reload.wanted && loses()) event.preventDefault();
+    if (!reload.wanted && hasUnsavedData()) event.preventDefault();
   });
 }

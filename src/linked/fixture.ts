@@ -66,7 +66,7 @@ export class HttpReply {
  */
 export function exchange(replies: Readonly<Record<string, Reply>>, wrap: (body: unknown) => unknown = (body) => body) {
   const asked: string[] = [];
-  const ask: SignedFetch = async ({ path: full, query = '' }): Promise<ExchangeResponse> => {
+  const signedFetch: SignedFetch = async ({ path: full, query = '' }): Promise<ExchangeResponse> => {
     const [path = '', own = query] = full.split('?');
     asked.push(`${path}?${own}`);
     const reply = Object.entries(replies).find(([end]) => path.endsWith(end))?.[1];
@@ -74,7 +74,7 @@ export function exchange(replies: Readonly<Record<string, Reply>>, wrap: (body: 
     if (body instanceof Error) throw body;
     return body instanceof HttpReply ? body : { status: 200, json: wrap(body) };
   };
-  return { ask, asked: (part: string) => asked.filter((request) => request.includes(part)) };
+  return { ask: signedFetch, asked: (part: string) => asked.filter((request) => request.includes(part)) };
 }
 
 export const okx = (replies: Readonly<Record<string, Reply>>) =>

@@ -86,8 +86,8 @@ class Account {
     const units = is === 'trade' ? (sign * Math.min(worth(paid, this.units[paid] ?? 0), 100)) / 250 : part;
     const waits = is === 'deposit' || is === 'withdrawal' ? takes : 0;
     const ends = this.now + waits;
-    const of = is === 'trade' ? 'BTC' : coin;
-    this.events.push({ is, id, coin: of, units, ts: this.now, ends, refused: refused && is === 'withdrawal' });
+    const accountLink = is === 'trade' ? 'BTC' : coin;
+    this.events.push({ is, id, coin: accountLink, units, ts: this.now, ends, refused: refused && is === 'withdrawal' });
   }
 
   private listed(kind: Event['is'], row: (event: Event) => object, kept = Infinity): Reply {

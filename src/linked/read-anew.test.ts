@@ -35,12 +35,12 @@ class Account {
     const { is, coin, share } = event;
     const isSwap = is === 'trade' || is === 'convert';
     const comes = isSwap ? event.comes : is === 'deposit';
-    const [of, paid] = isSwap ? [coin, comes ? 'USDT' : coin] : ['USDT', 'USDT'];
+    const [accountLink, paid] = isSwap ? [coin, comes ? 'USDT' : coin] : ['USDT', 'USDT'];
     const dollars = share * (this.units[paid] ?? 0) * price(paid);
-    const units = ((comes ? 1 : -1) * dollars) / price(of);
+    const units = ((comes ? 1 : -1) * dollars) / price(accountLink);
     if (dollars < 1) return;
-    this.units[of] = (this.units[of] ?? 0) + units;
-    if (isSwap) this.units['USDT'] = (this.units['USDT'] ?? 0) - units * price(of);
+    this.units[accountLink] = (this.units[accountLink] ?? 0) + units;
+    if (isSwap) this.units['USDT'] = (this.units['USDT'] ?? 0) - units * price(accountLink);
     this.events.push({ ...event, comes, id: this.events.length, ts: this.now, units });
   }
 
@@ -62,7 +62,7 @@ class Account {
 
   async read(doc: LinkedDiary, anew = false): Promise<void> {
     const { api: link } = doc;
-    const { ask } = exchange({
+    const { ask: signedFetch } = exchange({
       'v3/account': () => ({ balances: Object.entries(this.units).map(([asset, free]) => ({ asset, free })) }),
       hisrec: this.listed('deposit'),
       'withdraw/history': this.listed('withdrawal'),
@@ -83,7 +83,7 @@ class Account {
     const prices = new Map(['BTC', 'ETH', 'SOL'].map((coin) => [`${coin}USDT`, price(coin)]));
     const hasRested = this.now - (link.lastOk ?? 0) > 80 * DAY;
     const isWhole = anew || hasRested || needsHistory(link) || mixed(doc, link);
-    const read = await snapshot({ ask, prices }, link, this.now, isWhole);
+    const read = await snapshot({ ask: signedFetch, prices }, link, this.now, isWhole);
     applySnapshot(doc, link, read);
     read.commit?.(link);
     link.lastOk = this.now;

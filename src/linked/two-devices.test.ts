@@ -137,12 +137,14 @@ async function sync(doc: LinkedDiary, account: Account, history = false, failing
   const { api: link } = doc;
   const answer = link.ex === 'okx' ? account.asOkx() : account.asBinance();
   let asked = 0;
-  const ask: SignedFetch = (request) =>
+  const signedFetch: SignedFetch = (request) =>
     asked++ === failing ? Promise.reject(new LinkError('', 'timeout')) : answer(request);
   const deep = history || needsHistory(link) || mixed(doc, link);
   const at = ++account.now;
   const reading =
-    link.ex === 'okx' ? readOkx(ask, at, deep, getReadingStart(link)) : readBinance({ ask, prices }, link, at, deep);
+    link.ex === 'okx'
+      ? readOkx(signedFetch, at, deep, getReadingStart(link))
+      : readBinance({ ask: signedFetch, prices }, link, at, deep);
   const snapshot = await reading.catch((error: unknown) => (error instanceof LinkError ? null : Promise.reject(error)));
   if (!snapshot) return;
   applySnapshot(doc, link, snapshot);

@@ -99,10 +99,10 @@ async function load(key: InstrumentKey, from: number, to: number, options: Event
   if (options.bigtrades) put('bigtrades', bigTrades(market, { from, to }, Math.max(0, options.bigtrades.min ?? 0)));
   if (options.liquidations) {
     const { min = 0, tf = 0, scope = 'all' } = options.liquidations;
-    const wish: LiquidationQuery = { ...market, from, to, min: Math.max(0, min), tf, scope };
+    const query: LiquidationQuery = { ...market, from, to, min: Math.max(0, min), tf, scope };
     put(
       'liquidations',
-      memo(`liq:${Object.values(wish).join(':')}`, () => liquidations(wish)),
+      memo(`liq:${Object.values(query).join(':')}`, () => liquidations(query)),
     );
   }
   await Promise.all(work);

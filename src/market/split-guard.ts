@@ -75,14 +75,14 @@ export class SplitGuard {
    * Whether this price must wait. If so, the archive is updated. `isInOldUnits`: the caller knows that its own prices
    * are in the units before a split.
    */
-  shouldHoldPrice(key: string, price: number, isOld = false): boolean {
-    const waits = isOld || looksSplit(key, price);
-    if (!waits && !hasJumped(key, price)) {
+  shouldHoldPrice(key: string, price: number, isInOldUnits = false): boolean {
+    const mayBeSplit = isInOldUnits || looksSplit(key, price);
+    if (!mayBeSplit && !hasJumped(key, price)) {
       this.drop(key);
       return false;
     }
     const { since, askedAt } = this.known.get(key) ?? { since: Date.now(), askedAt: null };
-    const found: Doubt = { since, askedAt, holdsUp: !isOlderThan(since, waits ? this.longest : PATIENCE) };
+    const found: Doubt = { since, askedAt, holdsUp: !isOlderThan(since, mayBeSplit ? this.longest : PATIENCE) };
     this.known.set(key, found);
     if (isOlderThan(askedAt, ASK_AGAIN)) {
       found.askedAt = Date.now();

@@ -40,12 +40,12 @@ QZ.on('net:online', () => {
 });
 
 /** Subscribes to a pair's trades. `onTrades` receives each batch of new trades in ascending order. */
-function open(symbol: string, hear: TradeListener): TradeSubscription {
+function open(symbol: string, onTrades: TradeListener): TradeSubscription {
   const coin = coinOf(symbol);
   const stream = streams.get(coin) ?? new TradeStream(coin);
   streams.set(coin, stream);
   clearTimeout(stream.closeTimer);
-  const listener = { hear };
+  const listener = { hear: onTrades };
   stream.listeners.add(listener);
   return {
     close() {

@@ -14,28 +14,28 @@ export interface DeviceRecord<Value> {
  */
 export function createDeviceRecord<Value>(
   name: string,
-  read: (stored: Record<string, unknown>) => Value,
+  parse: (stored: Record<string, unknown>) => Value,
 ): DeviceRecord<Value> {
-  let held: Value | null = null;
+  let value: Value | null = null;
   // Another browser tab has changed the record, so it has to be read again.
   QZ.on('aux:changed', (changed) => {
-    if (changed === name) held = null;
+    if (changed === name) value = null;
   });
   const get = (): Value => {
-    if (held !== null) return held;
+    if (value !== null) return value;
     const stored = store.loadAux(name);
-    return (held = read(recordOrEmpty(stored)));
+    return (value = parse(recordOrEmpty(stored)));
   };
   return {
     get,
     change(changed) {
-      held = { ...get(), ...changed };
-      store.saveAux(name, held);
+      value = { ...get(), ...changed };
+      store.saveAux(name, value);
     },
   };
 }
 
 /** Adds an id to the end of the list. The oldest ids are removed if the list gets longer than `limit`. */
-export function appendRecentId(ids: readonly string[], id: string, most: number): string[] {
-  return (ids.includes(id) ? ids : [...ids, id]).slice(-most);
+export function appendRecentId(ids: readonly string[], id: string, limit: number): string[] {
+  return (ids.includes(id) ? ids : [...ids, id]).slice(-limit);
 }

@@ -13,17 +13,17 @@ export function joinWithDots(...parts: readonly (string | false | null | undefin
   return parts.filter(Boolean).join(' · ');
 }
 
-export function rateText(code: string, rate: number | null | undefined): string {
-  return rate != null && rate > 0 ? `${num(rate, rate < 10 ? 4 : 2)}\u00a0${curSym(code)}` : '—';
+export function rateText(currency: string, rate: number | null | undefined): string {
+  return rate != null && rate > 0 ? `${num(rate, rate < 10 ? 4 : 2)}\u00a0${curSym(currency)}` : '—';
 }
 
 /** The name of the official source of a currency's exchange rate, usually the central bank. */
-export const getOfficialSourceName = (code: string): string => cb.srcName(sourceOf(code));
+export const getOfficialSourceName = (currency: string): string => cb.srcName(sourceOf(currency));
 
 /** The name of the source that the current rate comes from. If the central bank had no rate, this may be the market. */
-export function sourceName(code: string, source: string): string {
+export function sourceName(currency: string, source: string): string {
   if (source === 'bestchange') return 'BestChange';
-  return source === 'manual' ? T('Свой курс') : cb.srcName(engine.fxLive(code).cb?.src || sourceOf(code));
+  return source === 'manual' ? T('Свой курс') : cb.srcName(engine.fxLive(currency).cb?.src || sourceOf(currency));
 }
 
 export function hint(text: string): Markup {

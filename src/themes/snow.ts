@@ -36,7 +36,7 @@ const { face, tell, painter } = createTheme<typeof defaults, WinterPainter>({
     budget: { key: 'winter', scrollCap: 30 },
     load: async () => {
       const { WinterPainter } = await import('./winter/painter');
-      return { paint: (stage, cue) => new WinterPainter(stage, cue, hours) };
+      return { paint: (stage, moodState) => new WinterPainter(stage, moodState, hours) };
     },
   },
 });

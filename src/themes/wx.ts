@@ -31,7 +31,7 @@ const { face, tell, painter } = createTheme<typeof defaults, AutumnPainter>({
     budget: { key: 'autumn', scrollCap: 30 },
     load: async () => {
       const { AutumnPainter } = await import('./autumn/painter');
-      return { paint: (stage, cue) => new AutumnPainter(stage, cue, hours) };
+      return { paint: (stage, moodState) => new AutumnPainter(stage, moodState, hours) };
     },
   },
 });

@@ -35,9 +35,9 @@ export const bot = {
 };
 QZ.bot = bot;
 
-registerMarketPage('bot', (visit) => {
+registerMarketPage('bot', (pageSession) => {
   const root = el(html`<div></div>`);
-  visit.host.append(root);
+  pageSession.host.append(root);
   if (!allowed()) return setHtml(root, locked());
   bindClickHandlers(root, {
     bottab: (code) => {
@@ -45,5 +45,5 @@ registerMarketPage('bot', (visit) => {
       app.rerender();
     },
   });
-  return tab.now() === 'liq' ? liqTab(visit, root) : new CategoriesTab(visit, root);
+  return tab.now() === 'liq' ? liqTab(pageSession, root) : new CategoriesTab(pageSession, root);
 });

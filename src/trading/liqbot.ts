@@ -15,9 +15,9 @@ const opened = new Map<AssetChart, Panel>();
 /** Opens the bot's panel on a chart. If the chart already has one, that panel is shown. */
 function open(widget: AssetChart | null | undefined): Panel | null {
   if (!widget || widget.chart.dead) return null;
-  const known = opened.get(widget);
-  known?.show();
-  const panel = known ?? new Panel(widget, () => opened.delete(widget));
+  const existing = opened.get(widget);
+  existing?.show();
+  const panel = existing ?? new Panel(widget, () => opened.delete(widget));
   opened.set(widget, panel);
   return panel;
 }

@@ -35,8 +35,8 @@ function isOn(): boolean {
 }
 
 /** Opens an instrument. Returns false if the workspace isn't available or the instrument has no chart. */
-function open(request: OpenRequest, how?: OpenOptions): boolean {
-  return screen?.open(request, how) ?? false;
+function open(request: OpenRequest, options?: OpenOptions): boolean {
+  return screen?.open(request, options) ?? false;
 }
 
 /**
@@ -47,8 +47,8 @@ function takeOver(request: OpenRequest): boolean {
   return enabled() && !sheetOpen() && open(request);
 }
 
-function take(a: string, context?: { cat?: string | null }): boolean {
-  return !QZ.setup?.isOpen() && takeOver({ a, cat: engine.category(context?.cat)?.name });
+function take(assetId: string, context?: { cat?: string | null }): boolean {
+  return !QZ.setup?.isOpen() && takeOver({ a: assetId, cat: engine.category(context?.cat)?.name });
 }
 
 function takeQuote(item: QuoteItem | null | undefined): boolean {

@@ -37,10 +37,10 @@ export class Device {
   private readonly owned: Owned;
   private running: { app: AppModules; page: Page } | null = null;
 
-  constructor(owned: Owned) {
-    this.owned = owned;
-    this.clock = owned.clock;
-    this.zone = owned.zone;
+  constructor(options: Owned) {
+    this.owned = options;
+    this.clock = options.clock;
+    this.zone = options.zone;
   }
 
   /** Whether this device runs the app of another checkout. */
@@ -67,19 +67,30 @@ export class Device {
     const { chance, network, exchange, home } = this.owned;
     const app = apps.get(home) ?? appOf(NAMES, home);
     apps.set(home, app);
-    const begin = await app;
-    const { clock, said, stored } = this;
+    const startApp = await app;
+    const { clock, said: loggedProblems, stored: localStorage } = this;
     const database = new Connections(this.database);
-    const enter = (): void => {
+    const applyTimeZone = (): void => {
       if (process.env['TZ'] !== this.zone) process.env['TZ'] = this.zone;
     };
     const isOnline = (): boolean => this.online;
-    const heard = new EventTarget();
-    const page: Page = { clock, chance, said, stored, database, heard, isOnline, enter, awake: true, hidden: false };
-    const line = new Line(page, network);
-    const host = exchange && hostOf(line, this.files, exchange, isOnline);
-    enter();
-    this.running = { page, app: begin(Object.assign(globalsOf(page, line), host && { QZAndroid: host })) };
+    const events = new EventTarget();
+    const page: Page = {
+      clock,
+      chance,
+      said: loggedProblems,
+      stored: localStorage,
+      database,
+      heard: events,
+      isOnline,
+      enter: applyTimeZone,
+      awake: true,
+      hidden: false,
+    };
+    const pageNetwork = new Line(page, network);
+    const host = exchange && hostOf(pageNetwork, this.files, exchange, isOnline);
+    applyTimeZone();
+    this.running = { page, app: startApp(Object.assign(globalsOf(page, pageNetwork), host && { QZAndroid: host })) };
     await clock.pass(STARTS_MS);
   }
 

@@ -17,19 +17,19 @@ const ABSENT = new Set<PropertyKey>([
   'hash',
 ]);
 
-export function createDomStub(known: Record<PropertyKey, unknown> = {}): object {
-  const thing: object = new Proxy(function () {}, {
+export function createDomStub(properties: Record<PropertyKey, unknown> = {}): object {
+  const stub: object = new Proxy(function () {}, {
     get(_, name) {
-      if (Object.hasOwn(known, name)) return known[name];
+      if (Object.hasOwn(properties, name)) return properties[name];
       if (name === Symbol.toPrimitive) return () => '';
       if (name === Symbol.iterator) return () => [][Symbol.iterator]();
       if (name === 'length') return 0;
-      return ABSENT.has(name) ? null : thing;
+      return ABSENT.has(name) ? null : stub;
     },
     set: () => true,
     has: () => false,
-    apply: () => thing,
-    construct: () => thing,
+    apply: () => stub,
+    construct: () => stub,
   });
-  return thing;
+  return stub;
 }

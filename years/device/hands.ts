@@ -40,8 +40,8 @@ export function openPortfolio(id?: string): string {
 }
 
 /** Creates and opens a portfolio. With `members` it is a combined portfolio of them. */
-export function makePortfolio(name: string, sum?: readonly string[]): string {
-  const id = pf.create(name, { ...(sum && { sum }) });
+export function makePortfolio(name: string, members?: readonly string[]): string {
+  const id = pf.create(name, { ...(members && { sum: members }) });
   if (!id) throw new Error(`No portfolio "${name}" could be made`);
   return id;
 }
@@ -88,8 +88,8 @@ export const asked: string[] = [];
 Object.assign((QZ.forms ??= {}), { cloudChoice: () => void asked.push('Which data shall stay?') });
 
 /** Signs in with the server's response. Returns what happened to the diary, for example "ask" for a conflict. */
-export async function signIn(answer: object, key: string): Promise<string> {
-  const { backup } = install(answer, key);
+export async function signIn(signInResponse: object, dataKey: string): Promise<string> {
+  const { backup } = install(signInResponse, dataKey);
   return cloud.afterSignIn(backup ?? null);
 }
 

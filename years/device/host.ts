@@ -6,14 +6,19 @@ import type { Line } from './line';
 export type AskExchange = VaultWorld['ask'];
 
 /** `files` is the storage of the device, which survives when the app is closed. */
-export function hostOf(line: Line, files: Map<string, string>, ask: AskExchange, isOnline: () => boolean): object {
+export function hostOf(
+  network: Line,
+  files: Map<string, string>,
+  sendExchangeRequest: AskExchange,
+  isOnline: () => boolean,
+): object {
   const httpEx = async (method: string, url: string, headers = '{}', body = '') => {
-    const answer = await line.fetch(url, { method, headers: JSON.parse(headers) as HeadersInit, body });
+    const answer = await network.fetch(url, { method, headers: JSON.parse(headers) as HeadersInit, body });
     const { status, text } = answer as { status: number; text(): Promise<string> };
     return { status, text: await text() };
   };
   const world: VaultWorld = {
-    ask: (request, ms) => (isOnline() ? ask(request, ms) : { status: -1, text: 'no connection' }),
+    ask: (request, ms) => (isOnline() ? sendExchangeRequest(request, ms) : { status: -1, text: 'no connection' }),
     confirm: () => true,
   };
   const answer = { httpEx, http: (url: string) => httpEx('GET', url) };

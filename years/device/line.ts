@@ -21,7 +21,7 @@ export interface Answer {
 }
 
 /** Answers a request of a device. It rejects if there is no connection. */
-export type Network = (asked: Request) => Promise<Answer>;
+export type Network = (request: Request) => Promise<Answer>;
 
 const PING = ': ping\n\n';
 const PING_MS = 25_000;
@@ -37,13 +37,13 @@ export class Line {
     const { method = 'GET', headers, body, signal } = init;
     await new Promise<void>((done) => void clock.set(this.page, done, 20 + 200 * chance()));
     if (!isOnline()) throw new TypeError('Failed to fetch');
-    const asked = {
+    const request = {
       url: String(url),
       method,
       headers: Object.fromEntries(new Headers(headers)),
       body: String(body ?? ''),
     };
-    const { status, text, events, late = 0 } = await clock.awaits(this.network(asked));
+    const { status, text, events, late = 0 } = await clock.awaits(this.network(request));
     if (late > 0) await this.comes(late, signal);
     return {
       status,
@@ -65,16 +65,17 @@ export class Line {
   private stays(events: NonNullable<Answer['events']>, signal?: AbortSignal | null): ReadableStream<Uint8Array> {
     const { page } = this;
     return new ReadableStream({
-      start(line) {
+      start(controller) {
         // A suspended page receives the event when it is shown again.
-        const hear: Hear = (text) => {
-          const arrive = () => !signal?.aborted && page.isOnline() && line.enqueue(new TextEncoder().encode(text));
+        const sendEvent: Hear = (text) => {
+          const arrive = () =>
+            !signal?.aborted && page.isOnline() && controller.enqueue(new TextEncoder().encode(text));
           page.clock.set(page, arrive);
           return !page.ended && !signal?.aborted;
         };
-        signal?.addEventListener('abort', () => line.error(signal.reason));
-        events(hear);
-        page.clock.set(page, () => hear(PING), PING_MS, true);
+        signal?.addEventListener('abort', () => controller.error(signal.reason));
+        events(sendEvent);
+        page.clock.set(page, () => sendEvent(PING), PING_MS, true);
       },
     });
   }

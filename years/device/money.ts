@@ -16,9 +16,13 @@ const SOURCES = { exchangers: 'bestchange', bank: 'cbr' } as const;
 
 /** Chooses the source of the ruble rate. A number is the user's own rate. */
 export function countRoublesBy(source: keyof typeof SOURCES | number): void {
-  const own = typeof source === 'number';
-  page.clickHandlers?.['fxmode']?.(`RUB|${own ? 'manual' : SOURCES[source]}`, {} as HTMLElement, {} as MouseEvent);
-  if (!own) return;
+  const isManualRate = typeof source === 'number';
+  page.clickHandlers?.['fxmode']?.(
+    `RUB|${isManualRate ? 'manual' : SOURCES[source]}`,
+    {} as HTMLElement,
+    {} as MouseEvent,
+  );
+  if (!isManualRate) return;
   engine.setFiatCfg('RUB', { manual: source });
   void app.saveChange();
   QZ.emit('fx:changed');

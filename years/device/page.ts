@@ -44,16 +44,18 @@ function timersOf(page: Page): Record<string, unknown> {
   };
 }
 
-export function globalsOf(page: Page, line: Line): Record<string, unknown> {
-  const { clock, heard, said } = page;
+export function globalsOf(page: Page, network: Line): Record<string, unknown> {
+  const { clock, heard: events, said: loggedProblems } = page;
   const listeners = {
-    addEventListener: heard.addEventListener.bind(heard),
-    removeEventListener: heard.removeEventListener.bind(heard),
+    addEventListener: events.addEventListener.bind(events),
+    removeEventListener: events.removeEventListener.bind(events),
   };
-  const say =
+  const createLogger =
     (how: string) =>
     (...words: unknown[]) =>
-      void said.push(`${how} ${words.map((word) => (word instanceof Error ? word.stack : String(word))).join(' ')}`);
+      void loggedProblems.push(
+        `${how} ${words.map((word) => (word instanceof Error ? word.stack : String(word))).join(' ')}`,
+      );
   const document = {
     get hidden() {
       return page.hidden;
@@ -78,12 +80,12 @@ export function globalsOf(page: Page, line: Line): Record<string, unknown> {
     navigator,
     location: new URL(SERVER),
     performance: { now: () => clock.now, mark() {}, measure() {} },
-    console: { log() {}, info() {}, debug() {}, warn: say('warning'), error: say('error') },
+    console: { log() {}, info() {}, debug() {}, warn: createLogger('warning'), error: createLogger('error') },
     crypto: cryptoBy(page.chance, clock),
     localStorage: page.stored.asStorage(),
     sessionStorage: new MemoryStorage().asStorage(),
     indexedDB: page.database.asFactory(),
-    fetch: line.fetch,
+    fetch: network.fetch,
     Response: class extends Response {
       override arrayBuffer(): Promise<ArrayBuffer> {
         return clock.awaits(super.arrayBuffer());

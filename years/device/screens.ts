@@ -19,12 +19,12 @@ type Amount = number | null;
  * The total, "Изменение за день" and the income of the whole time. A figure is null while the screen shows that it is
  * unknown.
  */
-export function overview(cur: string): { worth: Amount; day: Amount; ever: Amount } | null {
+export function overview(currency: string): { worth: Amount; day: Amount; ever: Amount } | null {
   const { live, catchingUp } = state;
   if (!live) return null;
   const income = (code: 'ALL' | '1D'): Amount =>
-    catchingUp ? null : (calculatePeriodFigures(code, live, cur)?.income ?? null);
-  return { worth: totalIn(live, cur), day: income('1D'), ever: income('ALL') };
+    catchingUp ? null : (calculatePeriodFigures(code, live, currency)?.income ?? null);
+  return { worth: totalIn(live, currency), day: income('1D'), ever: income('ALL') };
 }
 
 /** The table of assets in dollars: its rows and its totals. */
@@ -43,11 +43,11 @@ export interface Month {
 }
 
 /** The income and the inflow of each month, as the analytics show them. */
-export function months(cur: string): Month[] {
+export function months(currency: string): Month[] {
   const all = engine.allViews(state.live);
-  const counting = { all, cur, convert: conv };
+  const counting = { all, cur: currency, convert: conv };
   const money = sumInflowByBucket(counting, engine.flowItems(null, null), { from: null, to: null }, 'M');
-  const income = calculateIncomeByBucket(all, 'M', cur);
+  const income = calculateIncomeByBucket(all, 'M', currency);
   // A month without a closed day may already have an inflow.
   return [...new Set([...money, ...income].map(({ b }) => b))].toSorted().map((from) => {
     const { inn = 0, out = 0 } = money.find(({ b }) => b === from) ?? {};
@@ -56,11 +56,11 @@ export function months(cur: string): Month[] {
 }
 
 /** The portfolio's chart: its value by day. Null while the chart waits for prices. */
-export function chart(cur: string): Map<string, number> | null {
+export function chart(currency: string): Map<string, number> | null {
   const days = series.portfolioCached('1D');
   const running = days && series.liveCandle('1D', days.at(-1), state.live);
   const shown = running ? [...days.filter(({ t }) => t < running.t), running] : days;
-  return shown && new Map(series.convert(shown, cur, series.TF['1D'].ms).map(({ d, c }) => [d, c]));
+  return shown && new Map(series.convert(shown, currency, series.TF['1D'].ms).map(({ d, c }) => [d, c]));
 }
 
 /** Computes the chart of a long history, which takes several steps. Afterwards `getPortfolioChart` has it. */

@@ -33,21 +33,21 @@ export function told(): { alert: string | null; t: number }[] {
 export type OrderFields = OrderInput;
 
 /** Places an order as a chart's panel does. A market order uses a price that is fetched after the click. */
-export async function placeOrder(coin: string, wish: OrderFields): Promise<string> {
+export async function placeOrder(coin: string, order: OrderFields): Promise<string> {
   const key = keyOf(coin);
   if (!demo().funded()) demo().fund(100_000);
-  const desk = new TradingService({
+  const service = new TradingService({
     account: demo,
     key: () => key,
     title: () => coin,
     price: () => getQuoteUnlessOnHold(key)?.p ?? null,
     current: () => isFreshEnoughToTrade(getQuoteUnlessOnHold(key)?.ts),
   });
-  let answer: OrderResult = { ok: false, error: 'no price' };
-  const send = (): void => void (answer = desk.send(wish));
-  if (wish.type === 'market') await desk.trade(key, send, () => {});
+  let result: OrderResult = { ok: false, error: 'no price' };
+  const send = (): void => void (result = service.send(order));
+  if (order.type === 'market') await service.trade(key, send, () => {});
   else send();
-  return answer.order?.id ?? `refused: ${answer.error}`;
+  return result.order?.id ?? `refused: ${result.error}`;
 }
 
 export function cancelOrder(id: string): void {

@@ -33,10 +33,10 @@ export class Clock {
 
   constructor(public now: number) {}
 
-  set(of: Runner, run: () => void, ms = 0, repeats = false): number {
-    if (of.ended) return 0;
+  set(owner: Runner, run: () => void, ms = 0, repeats = false): number {
+    if (owner.ended) return 0;
     const wait = Math.max(1, Math.round(Number(ms) || 0));
-    this.timers.push({ id: ++this.ids, at: this.now + wait, every: repeats ? wait : 0, run, of });
+    this.timers.push({ id: ++this.ids, at: this.now + wait, every: repeats ? wait : 0, run, of: owner });
     return this.ids;
   }
 
@@ -45,9 +45,9 @@ export class Clock {
     if (place >= 0) this.timers.splice(place, 1);
   }
 
-  end(of: Runner): void {
-    of.ended = true;
-    this.timers = this.timers.filter((timer) => timer.of !== of);
+  end(owner: Runner): void {
+    owner.ended = true;
+    this.timers = this.timers.filter((timer) => timer.of !== owner);
   }
 
   /**

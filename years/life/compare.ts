@@ -17,27 +17,27 @@ export class Comparer {
   constructor(private readonly unknown: UnknownFigures) {}
 
   first(app: Device['app'], trueDays: readonly TrueDay[]): Difference | null {
-    const found = new Findings();
-    const now = (found.day = trueDays.at(-1)?.day ?? '');
+    const findings = new Findings();
+    const now = (findings.day = trueDays.at(-1)?.day ?? '');
     if (app.QZ.cloud?.status().conflict) app.asked.push('Which data shall stay?');
-    if (app.asked[0]) found.add('a question', app.asked[0], 'nothing to ask');
-    const told = reportedDaysOf(app, trueDays, this.unknown, (day) => {
-      found.day = day;
-      if (day === now || !this.mayBeOpen(day)) found.add('the day itself', 'missing', 'known');
+    if (app.asked[0]) findings.add('a question', app.asked[0], 'nothing to ask');
+    const reportedDays = reportedDaysOf(app, trueDays, this.unknown, (day) => {
+      findings.day = day;
+      if (day === now || !this.mayBeOpen(day)) findings.add('the day itself', 'missing', 'known');
     });
-    days(found, told);
-    categories(found, told);
-    const shown = Object.keys(told.at(-1)?.day.others ?? {}).filter((code) => app.QZ.engine?.ownCur(code));
-    for (const cur of ['USD', 'RUB', ...shown]) {
-      today(found, told, app, cur, this.unknown);
-      months(found, told, app, cur);
-      analytics(found, told, app, cur);
-      chart(found, told, app, cur);
+    days(findings, reportedDays);
+    categories(findings, reportedDays);
+    const shown = Object.keys(reportedDays.at(-1)?.day.others ?? {}).filter((code) => app.QZ.engine?.ownCur(code));
+    for (const currency of ['USD', 'RUB', ...shown]) {
+      today(findings, reportedDays, app, currency, this.unknown);
+      months(findings, reportedDays, app, currency);
+      analytics(findings, reportedDays, app, currency);
+      chart(findings, reportedDays, app, currency);
     }
-    rows(found, told, app);
+    rows(findings, reportedDays, app);
     // The choice depends on the day, so that a shortened scenario makes the same one.
-    if (new SeededRandom(Date.parse(now)).is(0.2)) workbook(found, told, app);
-    return found.first;
+    if (new SeededRandom(Date.parse(now)).is(0.2)) workbook(findings, reportedDays, app);
+    return findings.first;
   }
 
   private mayBeOpen(day: string): boolean {

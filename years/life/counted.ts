@@ -42,8 +42,8 @@ export function moneyOf({ day, money, unpriced, prices }: TrueDay, told: Engine[
   return money + worthOf(unpriced, Object.fromEntries(Object.keys(unpriced).map((asset) => [asset, priceOf(asset)])));
 }
 
-function nearest(prices: readonly number[], told: number): number {
-  return prices.reduce((best, price) => (Math.abs(price - told) < Math.abs(best - told) ? price : best));
+function nearest(prices: readonly number[], shownPrice: number): number {
+  return prices.reduce((best, price) => (Math.abs(price - shownPrice) < Math.abs(best - shownPrice) ? price : best));
 }
 
 /**
@@ -88,7 +88,7 @@ export function counted(
   view: View,
   stored: Stored | undefined,
   unknown: UnknownFigures,
-  codes: readonly string[],
+  currencies: readonly string[],
   worthOn: Engine['worthOn'],
 ): Counted {
   const when = moment(day.day, stored);
@@ -114,6 +114,6 @@ export function counted(
     worth: worthOf(day.units, prices),
     trueWorth: worthOf(day.units, truePrices),
     roubles: openRate && unknown.mayBe(`roubles ${when}`) ? rate : nearest(day.rates('RUB'), rate),
-    others: Object.fromEntries(codes.map((code) => [code, rateOf(code, day, view, stored, unknown)])),
+    others: Object.fromEntries(currencies.map((code) => [code, rateOf(code, day, view, stored, unknown)])),
   };
 }

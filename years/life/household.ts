@@ -35,26 +35,26 @@ export class Household {
   constructor(
     private readonly clock: Clock,
     { devices, meet, seed, roubles }: Pick<Life, 'devices' | 'meet' | 'seed' | 'roubles'>,
-    owned: Omit<Owned, 'clock' | 'chance'>,
+    options: Omit<Owned, 'clock' | 'chance'>,
     /** Called when a device has received an exchanger's quote. */
-    heard: (device: Device) => void,
+    onExchangerRate: (device: Device) => void,
   ) {
     this.meet = meet;
     this.roubles = roubles;
     this.devices = Array.from({ length: devices }, (_, i) => {
       const network: Network = async (asked) => {
         if (!ACCOUNT.test(asked.url)) {
-          const answer = await owned.network(asked);
-          if (EXCHANGERS.test(asked.url) && /"sell":\{/.test(answer.text)) heard(device);
+          const answer = await options.network(asked);
+          if (EXCHANGERS.test(asked.url) && /"sell":\{/.test(answer.text)) onExchangerRate(device);
           return answer;
         }
-        const answer = this.alone === device ? REFUSAL : await owned.network(asked).catch(() => null);
+        const answer = this.alone === device ? REFUSAL : await options.network(asked).catch(() => null);
         if (!answer || answer.status >= 500) this.refused.add(device);
         if (!answer) throw new TypeError('Failed to fetch');
         return answer;
       };
       const home = i > 0 ? OTHER : undefined;
-      const device = new Device({ ...owned, clock, chance: new SeededRandom(seed + i / 2).next, network, home });
+      const device = new Device({ ...options, clock, chance: new SeededRandom(seed + i / 2).next, network, home });
       return device;
     });
   }

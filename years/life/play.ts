@@ -45,18 +45,18 @@ export interface Played {
   story: string[];
 }
 
-export async function play(life: Life): Promise<Played> {
+export async function play(scenario: Life): Promise<Played> {
   // Loaded before time and random numbers are replaced, because modules may store the originals.
-  if (life.devices > 1) await import('../../server/app');
-  const clock = new Clock(life.visits[0]?.at ?? 0);
-  const wakeUp = livesBy(clock, life.seed);
+  if (scenario.devices > 1) await import('../../server/app');
+  const clock = new Clock(scenario.visits[0]?.at ?? 0);
+  const restoreProcess = livesBy(clock, scenario.seed);
   let accounts: Accounts | null = null;
   try {
-    if (life.devices > 1) accounts = await Accounts.open();
-    return await lived(life, clock, accounts);
+    if (scenario.devices > 1) accounts = await Accounts.open();
+    return await lived(scenario, clock, accounts);
   } finally {
     await accounts?.close();
-    wakeUp();
+    restoreProcess();
   }
 }
 
@@ -69,27 +69,29 @@ function lastVisit({ at }: Visit): Visit {
   return { at: at + HOUR, seconds: 90, acts: [], sleeps: false, device: 0, both: true };
 }
 
-async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promise<Played> {
+async function lived(scenario: Life, clock: Clock, accounts: Accounts | null): Promise<Played> {
   const now = (): number => clock.now;
   const { network } = new World(clock, clock.now - (LONGEST_BACK + 5) * DAY, accounts);
-  const exchange = life.linked ? new ExchangeAccount(life.seed, life.assets, now, clock.now - 20 * DAY) : null;
-  const owned = { network: troubled(network, life.troubles, now), zone: life.zone, exchange: exchange?.ask };
-  const market = new Market(now, life.roubles, () => !isQuiet(life.troubles, now() - HOUR, now(), 'yahoo'));
-  const household = new Household(clock, life, owned, (device) => market.hear(device));
+  const exchange = scenario.linked
+    ? new ExchangeAccount(scenario.seed, scenario.assets, now, clock.now - 20 * DAY)
+    : null;
+  const owned = { network: troubled(network, scenario.troubles, now), zone: scenario.zone, exchange: exchange?.ask };
+  const market = new Market(now, scenario.roubles, () => !isQuiet(scenario.troubles, now() - HOUR, now(), 'yahoo'));
+  const devicesOfUser = new Household(clock, scenario, owned, (device) => market.hear(device));
   // Where two devices begin with separate diaries, one of the two has the exchange account.
-  const isLater = life.meet === 'strangers' && accounts !== null && new SeededRandom(life.seed + 0.69).is(0.5);
+  const isLater = scenario.meet === 'strangers' && accounts !== null && new SeededRandom(scenario.seed + 0.69).is(0.5);
   const begun = (isFirst: boolean) => {
-    const person = new Person(life, market, now, isFirst === isLater ? null : exchange);
-    return { person, portfolios: person.portfolios, waits: new Waits(life, now, market) };
+    const person = new Person(scenario, market, now, isFirst === isLater ? null : exchange);
+    return { person, portfolios: person.portfolios, waits: new Waits(scenario, now, market) };
   };
   const first = begun(true);
   let diary = first;
   const unknown = new UnknownFigures();
   const comparer = new Comparer(unknown);
   const story: string[] = [];
-  const chance = new SeededRandom(life.seed + 0.7).next;
-  const money = new SeededRandom(life.seed + 0.9).of(MONEYS);
-  const compared = async (device: Device, looksAt: readonly Shown[]): Promise<Difference | null> => {
+  const chance = new SeededRandom(scenario.seed + 0.7).next;
+  const money = new SeededRandom(scenario.seed + 0.9).of(MONEYS);
+  const compareWithReference = async (device: Device, looksAt: readonly Shown[]): Promise<Difference | null> => {
     const { portfolios } = diary;
     for (const which of looksAt) {
       const day = dayOf(clock.now);
@@ -119,7 +121,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     return null;
   };
   /** Checks today's change while the app starts or wakes up. Only for a single device without an exchange account. */
-  const glanced = async (
+  const checkWhileStarting = async (
     [device]: readonly Device[],
     portfolios: Portfolios,
     waits: readonly number[] = [1000, 4000, 5000],
@@ -129,7 +131,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     for (const ms of waits) {
       await clock.pass(ms);
       const isQuietNow =
-        dayOf(clock.now - NEW_DAY_MS) === dayOf(clock.now) && isQuiet(life.troubles, clock.now - HOUR, clock.now);
+        dayOf(clock.now - NEW_DAY_MS) === dayOf(clock.now) && isQuiet(scenario.troubles, clock.now - HOUR, clock.now);
       const isClear = device?.online && !accounts && !exchange && isQuietNow;
       if (!isClear || portfolios.own.some((own) => awaitsSplit(own, clock.now))) continue;
       const days = portfolios.truth(portfolios.shown(device)).days(dayOf(clock.now), market);
@@ -138,46 +140,46 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     }
     return found;
   };
-  const devices = await household.begin(accounts);
+  const devices = await devicesOfUser.begin(accounts);
   market.look(devices);
-  if (life.old && devices[0]) await takeUpOldDiary(devices[0], first.portfolios.own[0], dayOf(clock.now));
+  if (scenario.old && devices[0]) await takeUpOldDiary(devices[0], first.portfolios.own[0], dayOf(clock.now));
 
-  const visits = accounts ? [...life.visits, ...life.visits.slice(-1).map(lastVisit)] : life.visits;
+  const visits = accounts ? [...scenario.visits, ...scenario.visits.slice(-1).map(lastVisit)] : scenario.visits;
   for (const [place, planned] of visits.entries()) {
-    const visit = household.early(planned, place);
+    const visit = devicesOfUser.early(planned, place);
     await clock.pass(Math.max(0, visit.at - clock.now));
-    if (await household.beginStranger(place)) diary = begun(false);
+    if (await devicesOfUser.beginStranger(place)) diary = begun(false);
     const { person, portfolios, waits } = diary;
     exchange?.live();
-    const taken = await household.take(visit);
+    const taken = await devicesOfUser.take(visit);
     market.look(taken);
-    const early = await glanced(taken, portfolios);
+    const early = await checkWhileStarting(taken, portfolios);
     if (early) return { difference: early, visits: place + 1, story };
-    if (accounts) await household.signInAgain(taken, accounts);
+    if (accounts) await devicesOfUser.signInAgain(taken, accounts);
     story.push(`${new Date(clock.now).toString().slice(0, 21)}${accounts ? placeOf(visit) : ''}`);
     if (new SeededRandom(visit.at / HOUR + 0.5).is(0.2)) taken[0]?.app.countIn(money);
     const [own] = taken;
-    if (visit.roubles && own && household.mayChange(own)) {
+    if (visit.roubles && own && devicesOfUser.mayChange(own)) {
       own.app.countRoublesBy(visit.roubles);
       market.countRoublesBy(visit.roubles);
-      household.acted(own);
+      devicesOfUser.acted(own);
       story.push(`  counts roubles by ${visit.roubles}`);
     }
     for (const [turn, act] of visit.acts.entries()) {
       const device = taken[turn % taken.length] as Device;
-      const knows = misleads(life.troubles, clock.now) ? { ...act, priced: true } : act;
-      story.push(`  ${await person.act(knows, device, household.mayChange(device))}`);
-      household.acted(device);
+      const knows = misleads(scenario.troubles, clock.now) ? { ...act, priced: true } : act;
+      story.push(`  ${await person.act(knows, device, devicesOfUser.mayChange(device))}`);
+      devicesOfUser.acted(device);
       await clock.pass(5000);
     }
-    const waited = own && (await waits.act(own, household.mayChange(own)));
-    if (waited) household.acted(own);
+    const waited = own && (await waits.act(own, devicesOfUser.mayChange(own)));
+    if (waited) devicesOfUser.acted(own);
     if (waited) story.push(waited);
     await clock.pass(visit.seconds * 1000);
     unknown.now = clock.now;
-    unknown.answered = isQuiet(life.troubles, visit.at, clock.now);
+    unknown.answered = isQuiet(scenario.troubles, visit.at, clock.now);
     const sent = accounts?.uploads ?? 0;
-    const together = await household.settle(taken);
+    const together = await devicesOfUser.settle(taken);
     const uploads = (accounts?.uploads ?? 0) - sent;
     if (uploads > MOST_UPLOADS) {
       const difference = { day: dayOf(clock.now), figure: 'uploads of a diary at rest', app: uploads, truth: 'a few' };
@@ -198,7 +200,7 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     const looksAt = isBrief ? [visit.leaves ?? 0] : portfolios.all();
     for (const device of together) {
       // Another version of the app may lack these functions, and its own faults aren't the subject.
-      const difference = device.isOther ? null : (waits.first(device) ?? (await compared(device, looksAt)));
+      const difference = device.isOther ? null : (waits.first(device) ?? (await compareWithReference(device, looksAt)));
       if (difference) return { difference, visits: place + 1, story };
       await portfolios.open(device, visit.leaves ?? 0);
       if (device.isOther) continue;
@@ -212,11 +214,11 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
     if (visit.stays) {
       await clock.pass(endOf(dayOf(clock.now)) - clock.now);
       market.look(taken);
-      const late = await glanced(taken, portfolios, [NEW_DAY_MS + 5000, 30_000, 300_000], EXACTLY);
+      const late = await checkWhileStarting(taken, portfolios, [NEW_DAY_MS + 5000, 30_000, 300_000], EXACTLY);
       if (late) return { difference: late, visits: place + 1, story };
     }
-    await household.leave(taken, visit.sleeps);
-    const met = await household.meetAfter(place, accounts);
+    await devicesOfUser.leave(taken, visit.sleeps);
+    const met = await devicesOfUser.meetAfter(place, accounts);
     if (met) {
       const [gone, left] = met.left ? [first, diary] : [diary, first];
       const lost = gone.portfolios.own.flatMap(({ done }) => done).find(({ id }) => !met.aside.includes(id));
@@ -225,9 +227,9 @@ async function lived(life: Life, clock: Clock, accounts: Accounts | null): Promi
         return { difference: { day: dayOf(now()), figure, app: 'lost', truth: 'put aside' }, visits: place + 1, story };
       story.push(`  keeps what was on the ${met.left ? 'laptop' : 'phone'}`);
       diary = left;
-      market.look(household.devices);
+      market.look(devicesOfUser.devices);
     }
     await clock.pass(1000);
   }
-  return { difference: null, visits: life.visits.length, story };
+  return { difference: null, visits: scenario.visits.length, story };
 }

@@ -27,34 +27,34 @@ export interface ReportedDay {
 }
 
 /** Units of a currency per dollar on that day. */
-export function unitsIn(cur: string, { roubles, others }: Counted): number {
-  return cur === 'RUB' ? roubles : (others[cur] ?? 1);
+export function unitsIn(currency: string, { roubles, others }: Counted): number {
+  return currency === 'RUB' ? roubles : (others[currency] ?? 1);
 }
 
 /**
  * The inflow in a currency. What was paid in this currency counts with its own units, whatever the exchange rate was.
  */
-export function moneyIn(cur: string, { money, own }: Pick<ReportedDay, 'money' | 'own'>, units: number): number {
-  const same = own[cur];
+export function moneyIn(currency: string, { money, own }: Pick<ReportedDay, 'money' | 'own'>, units: number): number {
+  const same = own[currency];
   return same ? (money - same.dollars) * units + same.units : money * units;
 }
 
 /** Returns a function for the exchange rate of a day as screens use it: a day without a known rate has today's. */
-export function unitsShown(cur: string, told: readonly ReportedDay[]): (one: ReportedDay) => number {
+export function unitsShown(currency: string, told: readonly ReportedDay[]): (one: ReportedDay) => number {
   const now = told.at(-1);
-  return ({ day }) => unitsIn(cur, day) || (now ? unitsIn(cur, now.day) : 0);
+  return ({ day }) => unitsIn(currency, day) || (now ? unitsIn(currency, now.day) : 0);
 }
 
 /**
  * The value and the income of a day in a currency, at the rates of the day and the one before it.
  * A day without a known rate has no income in this currency. The next day then counts both at its own rate.
  */
-export function amountsIn(cur: string, one: ReportedDay): { worth: number; income: number } {
+export function amountsIn(currency: string, one: ReportedDay): { worth: number; income: number } {
   const { day, before } = one;
-  const units = unitsIn(cur, day);
+  const units = unitsIn(currency, day);
   const worth = day.worth * units;
   if (!before || !units) return { worth, income: 0 };
-  return { worth, income: worth - before.worth * (unitsIn(cur, before) || units) - moneyIn(cur, one, units) };
+  return { worth, income: worth - before.worth * (unitsIn(currency, before) || units) - moneyIn(currency, one, units) };
 }
 
 function joined(one: TrueDay['own'], other: TrueDay['own']): TrueDay['own'] {
@@ -74,7 +74,7 @@ export function reportedDaysOf(
   { QZ: { engine, app } }: Device['app'],
   days: readonly TrueDay[],
   unknown: UnknownFigures,
-  open: (day: string) => void,
+  onUnclosedDay: (day: string) => void,
 ): ReportedDay[] {
   if (!engine) throw new Error('The app has no diary');
   const today = days.at(-1)?.day ?? '';
@@ -95,7 +95,7 @@ export function reportedDaysOf(
     const before = told.at(-1)?.day ?? null;
     const view = views.get(one.day);
     if (!view) {
-      open(one.day);
+      onUnclosedDay(one.day);
       money += moneyOf(one, engine.worthOn);
       continue;
     }

@@ -24,8 +24,8 @@ export class SeededRandom {
   }
 
   /** Returns true with this probability. */
-  is(share: number): boolean {
-    return this.next() < share;
+  is(probability: number): boolean {
+    return this.next() < probability;
   }
 
   of<One>(list: readonly One[]): One {

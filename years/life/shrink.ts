@@ -5,33 +5,33 @@ import { play, type Played } from './play';
 /** Removes halves of the list, then quarters and so on down to single items, as long as the failure remains. */
 async function fewest<One>(
   all: readonly One[],
-  fails: (left: readonly One[]) => Promise<boolean>,
+  stillFails: (left: readonly One[]) => Promise<boolean>,
 ): Promise<readonly One[]> {
   let left = all;
   for (let size = Math.ceil(all.length / 2); size >= 1; size = size === 1 ? 0 : Math.ceil(size / 2)) {
     for (let at = 0; at < left.length;) {
       const without = left.toSpliced(at, size);
-      if (await fails(without)) left = without;
+      if (await stillFails(without)) left = without;
       else at += size;
     }
   }
   return left;
 }
 
-export async function shrunk(life: Life, first: Played, seconds: number): Promise<Played> {
+export async function shrunk(scenario: Life, first: Played, seconds: number): Promise<Played> {
   const until = performance.now() + seconds * 1000;
   let shortest = first;
-  const fails = async (visits: readonly Visit[]): Promise<boolean> => {
+  const stillFails = async (visits: readonly Visit[]): Promise<boolean> => {
     if (visits.length === 0 || performance.now() > until) return false;
-    const played = await play({ ...life, visits });
+    const played = await play({ ...scenario, visits });
     if (played.difference?.figure !== first.difference?.figure) return false;
     shortest = played;
     return true;
   };
-  const visits = await fewest(life.visits.slice(0, first.visits), fails);
+  const visits = await fewest(scenario.visits.slice(0, first.visits), stillFails);
   const acts = visits.flatMap((visit) => visit.acts);
   await fewest(acts, (left) =>
-    fails(visits.map((visit) => ({ ...visit, acts: visit.acts.filter((act) => left.includes(act)) }))),
+    stillFails(visits.map((visit) => ({ ...visit, acts: visit.acts.filter((act) => left.includes(act)) }))),
   );
   return shortest;
 }

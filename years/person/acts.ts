@@ -41,15 +41,15 @@ const DEEDS: readonly Deed[] = [
   ...(['correct', 'correct', 'delete'] as const),
 ];
 
-export function madeAct(chance: SeededRandom, does = chance.of(DEEDS)): Act {
+export function madeAct(random: SeededRandom, does = random.of(DEEDS)): Act {
   return {
     does,
-    which: chance.next(),
-    other: chance.next(),
-    size: chance.next(),
-    back: chance.is(0.5) ? 0 : chance.is(0.8) ? chance.whole(1, 10) : chance.whole(11, LONGEST_BACK),
-    priced: chance.is(0.6),
-    ...(chance.is(0.3) && { fee: chance.of([0.0005, 0.002, 0.01]) }),
+    which: random.next(),
+    other: random.next(),
+    size: random.next(),
+    back: random.is(0.5) ? 0 : random.is(0.8) ? random.whole(1, 10) : random.whole(11, LONGEST_BACK),
+    priced: random.is(0.6),
+    ...(random.is(0.3) && { fee: random.of([0.0005, 0.002, 0.01]) }),
   };
 }
 
@@ -94,10 +94,10 @@ export const MORE = {
 /** Uses random numbers of its own, so that the rest of a scenario stays the same when such actions change. */
 export function withMore(seed: number, kind: keyof typeof MORE, visits: readonly Visit[], own?: Partial<Act>): Visit[] {
   const { often, deeds, in: isIn = () => true, with: fixed }: More = MORE[kind];
-  const chance = new SeededRandom(seed + (1 + Object.keys(MORE).indexOf(kind)) / 64);
+  const random = new SeededRandom(seed + (1 + Object.keys(MORE).indexOf(kind)) / 64);
   return visits.map((visit, place) =>
-    isIn(visit, place) && chance.is(often)
-      ? { ...visit, acts: [...visit.acts, { ...madeAct(chance, chance.of(deeds)), ...fixed, ...own }] }
+    isIn(visit, place) && random.is(often)
+      ? { ...visit, acts: [...visit.acts, { ...madeAct(random, random.of(deeds)), ...fixed, ...own }] }
       : visit,
   );
 }
@@ -106,8 +106,8 @@ export function withMore(seed: number, kind: keyof typeof MORE, visits: readonly
  * Replaces some actions by ones for a user with categories: moving and counting holdings, renaming categories, target
  * shares.
  */
-export function tidy(chance: SeededRandom, visits: readonly Visit[]): Visit[] {
+export function tidy(random: SeededRandom, visits: readonly Visit[]): Visit[] {
   const does = (one: Act): Act =>
-    chance.is(0.3) ? { ...one, does: chance.of(['move', 'count', 'count', 'rename', 'plan']) } : one;
+    random.is(0.3) ? { ...one, does: random.of(['move', 'count', 'count', 'rename', 'plan']) } : one;
   return visits.map((visit, place) => ({ ...visit, acts: place > 0 ? visit.acts.map(does) : visit.acts }));
 }

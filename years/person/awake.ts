@@ -7,29 +7,29 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 
 /** In some scenarios the app starts or wakes up without a connection, which comes back seconds or minutes later. */
-export function withDeadLines(life: Life): Life {
-  const chance = new SeededRandom(life.seed + 0.85);
-  if (!chance.is(0.3)) return life;
-  const visits = life.visits.map((visit) =>
-    chance.is(0.4) ? { ...visit, lineAfter: chance.of([4, 15, 40, 150, 600]) } : visit,
+export function withDeadLines(scenario: Life): Life {
+  const random = new SeededRandom(scenario.seed + 0.85);
+  if (!random.is(0.3)) return scenario;
+  const visits = scenario.visits.map((visit) =>
+    random.is(0.4) ? { ...visit, lineAfter: random.of([4, 15, 40, 150, 600]) } : visit,
   );
-  return { ...life, visits };
+  return { ...scenario, visits };
 }
 
 /** In some scenarios the user often opens the app late in the evening and keeps it open until after midnight. */
-export function overMidnight(life: Life): Life {
-  const chance = new SeededRandom(life.seed + 0.87);
-  if (!chance.is(0.2)) return life;
-  let { zone } = life;
+export function overMidnight(scenario: Life): Life {
+  const random = new SeededRandom(scenario.seed + 0.87);
+  if (!random.is(0.2)) return scenario;
+  let { zone } = scenario;
   let last = 0;
-  const visits = life.visits.map((visit) => {
+  const visits = scenario.visits.map((visit) => {
     zone = visit.zone ?? zone;
     const day = new Date(visit.at).toISOString().slice(0, 10);
     const [midnight = 0] = endsOf(day, [zone]);
-    const at = midnight - chance.whole(6, 50) * MINUTE;
-    const stays = chance.is(0.4) && at > last + HOUR;
+    const at = midnight - random.whole(6, 50) * MINUTE;
+    const stays = random.is(0.4) && at > last + HOUR;
     last = Math.max(stays ? at : visit.at, last + HOUR);
     return { ...visit, at: last, ...(stays && { stays }) };
   });
-  return { ...life, visits };
+  return { ...scenario, visits };
 }

@@ -49,16 +49,16 @@ export const TYPING_MS = 8000;
 
 export const digits = (value: number, count: number): number => Number(value.toPrecision(count));
 
-export function one<One>(all: readonly One[], pick: number): One {
-  return all[Math.floor(pick * all.length) % all.length] as One;
+export function one<One>(all: readonly One[], fraction: number): One {
+  return all[Math.floor(fraction * all.length) % all.length] as One;
 }
 
 /** Picks a holding and returns how many of its units can be removed on that day. */
-export function held({ truth, day, cats }: Scene, from: readonly string[], pick: number): Move | undefined {
+export function held({ truth, day, cats }: Scene, from: readonly string[], fraction: number): Move | undefined {
   const all = cats.flatMap((cat) => from.map((asset) => ({ asset, cat, units: truth.leastSince(asset, day, cat) })));
   return one(
     all.filter(({ units }) => units > 1e-6),
-    pick,
+    fraction,
   );
 }
 
@@ -87,7 +87,11 @@ export function typedPrice({ market, day }: Scene, asset: string, { priced }: Ac
 }
 
 /** Adjusts an entry to the price that the form has found: what was paid for `traded` is multiplied by `factor`. */
-export function atPrice<Told extends Pick<Entry, 'moves' | 'money'>>(entry: Told, traded: string, times: number): Told {
-  const moves = entry.moves.map((move) => (move.asset === traded ? move : { ...move, units: move.units * times }));
-  return { ...entry, moves, money: entry.money * times };
+export function atPrice<Told extends Pick<Entry, 'moves' | 'money'>>(
+  entry: Told,
+  traded: string,
+  factor: number,
+): Told {
+  const moves = entry.moves.map((move) => (move.asset === traded ? move : { ...move, units: move.units * factor }));
+  return { ...entry, moves, money: entry.money * factor };
 }

@@ -68,54 +68,54 @@ const RARE: ReadonlySet<string> = new Set(['GOLD', 'SILVER', 'PLN', 'AZN']);
 /** The categories for coins, for shares, the cash fund, and one that the app doesn't know. */
 const CATS = ['Монеты', 'Акции', 'Валютный фонд', 'Запас'];
 
-function withPortfolios(chance: SeededRandom, visits: readonly Visit[]): Visit[] {
+function withPortfolios(random: SeededRandom, visits: readonly Visit[]): Visit[] {
   return visits.map((visit) => ({
     ...visit,
-    acts: visit.acts.map((one) => (chance.is(0.4) ? { ...one, into: 1 } : one)),
-    leaves: chance.of([0, 1, 'sum'] as const),
+    acts: visit.acts.map((one) => (random.is(0.4) ? { ...one, into: 1 } : one)),
+    leaves: random.of([0, 1, 'sum'] as const),
   }));
 }
 
-function madeVisits(chance: SeededRandom, start: number, days: number): Visit[] {
-  const travels = chance.is(0.2);
-  return madeLooks(chance, start, days).map((at, place) => {
-    const acts = Array.from({ length: chance.is(0.4) ? chance.whole(1, 3) : 0 }, () => madeAct(chance));
+function madeVisits(random: SeededRandom, start: number, days: number): Visit[] {
+  const travels = random.is(0.2);
+  return madeLooks(random, start, days).map((at, place) => {
+    const acts = Array.from({ length: random.is(0.4) ? random.whole(1, 3) : 0 }, () => madeAct(random));
     return {
       device: 0,
       at,
-      seconds: chance.whole(60, 180),
-      acts: place === 0 ? [madeAct(chance, 'bring'), ...acts] : acts,
-      sleeps: chance.is(0.4),
-      ...(travels && chance.is(0.1) && { zone: chance.of(ZONES) }),
+      seconds: random.whole(60, 180),
+      acts: place === 0 ? [madeAct(random, 'bring'), ...acts] : acts,
+      sleeps: random.is(0.4),
+      ...(travels && random.is(0.1) && { zone: random.of(ZONES) }),
     };
   });
 }
 
 export function madeLife(seed: number, days: number): Life {
-  const chance = new SeededRandom(seed);
-  const zone = chance.is(0.6) ? 'Europe/Moscow' : chance.of(ZONES);
-  const start = Date.UTC(2025, 8, 1) + chance.whole(0, 440) * DAY;
-  const devices = chance.is(0.5) ? 2 : 1;
-  const meet = chance.of(['later', 'later', 'bare', 'bare', 'strangers'] as const);
-  const cats = chance.is(0.5) ? CATS : [];
-  const old = devices === 1 && cats.length > 0 && chance.is(0.3);
-  const several = chance.is(0.5);
-  const linked = several && chance.is(0.4);
-  const listed = Object.keys(SHARES).filter((id) => chance.is(RARE.has(id) ? 0.2 : 0.5));
+  const random = new SeededRandom(seed);
+  const zone = random.is(0.6) ? 'Europe/Moscow' : random.of(ZONES);
+  const start = Date.UTC(2025, 8, 1) + random.whole(0, 440) * DAY;
+  const devices = random.is(0.5) ? 2 : 1;
+  const meet = random.of(['later', 'later', 'bare', 'bare', 'strangers'] as const);
+  const cats = random.is(0.5) ? CATS : [];
+  const old = devices === 1 && cats.length > 0 && random.is(0.3);
+  const several = random.is(0.5);
+  const linked = several && random.is(0.4);
+  const listed = Object.keys(SHARES).filter((id) => random.is(RARE.has(id) ? 0.2 : 0.5));
 
-  let visits = madeVisits(chance, start, days);
-  if (devices === 2) visits = visits.map((visit) => ({ ...visit, ...sharedOut(chance) }));
-  if (several) visits = withPortfolios(chance, visits);
-  if (cats.length > 0) visits = tidy(chance, visits);
-  if (chance.is(0.4)) visits = withMore(seed, 'stakes', visits);
+  let visits = madeVisits(random, start, days);
+  if (devices === 2) visits = visits.map((visit) => ({ ...visit, ...sharedOut(random) }));
+  if (several) visits = withPortfolios(random, visits);
+  if (cats.length > 0) visits = tidy(random, visits);
+  if (random.is(0.4)) visits = withMore(seed, 'stakes', visits);
   if (linked && devices === 2 && meet === 'strangers') visits = withMore(seed, 'secondPortfolio', visits);
   for (const kind of ['secondThoughts', 'regrets', 'savings', 'copies'] as const) visits = withMore(seed, kind, visits);
   // A user without categories gets only one other stablecoin, since with several the app may pay with any of them.
-  visits = withMore(seed, 'otherMoney', visits, cats.length > 0 ? { money: chance.of(OTHER_MONEY) } : {});
+  visits = withMore(seed, 'otherMoney', visits, cats.length > 0 ? { money: random.of(OTHER_MONEY) } : {});
   if (cats.length > 0) visits = withMore(seed, 'newOrder', visits);
   if (linked) visits = withMore(seed, 'sortedCoins', visits);
 
-  const life: Life = {
+  const scenario: Life = {
     seed,
     zone,
     devices,
@@ -123,10 +123,10 @@ export function madeLife(seed: number, days: number): Life {
     meet,
     assets: [...COINS, ...listed],
     linked,
-    roubles: old || !chance.is(0.25) ? 'exchangers' : chance.of(['bank', 'bank', 'bank', 87.5] as const),
+    roubles: old || !random.is(0.25) ? 'exchangers' : random.of(['bank', 'bank', 'bank', 87.5] as const),
     cats,
     visits,
-    troubles: madeTroubles(chance, start, days),
+    troubles: madeTroubles(random, start, days),
   };
-  return withDeadLines(overMidnight(withOtherSources(withAbsence(byNight(elsewhere(life))))));
+  return withDeadLines(overMidnight(withOtherSources(withAbsence(byNight(elsewhere(scenario))))));
 }

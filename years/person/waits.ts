@@ -77,7 +77,7 @@ export class Waits {
     const coin = chance.of(this.life.assets.filter((asset) => !SHARES[asset]));
     let does = 100 * chance.next();
     if (!mayChange || !device.app.QZ.engine?.asset(coin)) return null;
-    const deed = DEEDS.find(([often]) => (does -= often) < 0);
+    const deed = DEEDS.find(([percent]) => (does -= percent) < 0);
     const told = await deed?.[1](this, { chance, coin, device, price: coinAt(coin, this.now()) });
     return told ? `  ${told}` : null;
   }

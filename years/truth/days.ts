@@ -1,7 +1,7 @@
 /** Calendar days as texts. They begin at midnight in the current time zone of the process. */
 
-export function dayOf(moment: number): string {
-  const date = new Date(moment);
+export function dayOf(timestamp: number): string {
+  const date = new Date(timestamp);
   return new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())).toISOString().slice(0, 10);
 }
 

@@ -135,15 +135,17 @@ class Holdings {
   }
 }
 
-export function timesAsMuch(entry: Entry, share: number): Entry {
+export function timesAsMuch(entry: Entry, factor: number): Entry {
   const { moves, money, own, unpriced, counted } = entry;
-  const times = <One extends Move>(move: One): One => ({ ...move, units: move.units * share });
+  const times = <One extends Move>(move: One): One => ({ ...move, units: move.units * factor });
   return {
     ...entry,
     moves: moves.map(times),
-    money: money * share,
+    money: money * factor,
     ...(own && { own: times(own) }),
-    ...(unpriced && { unpriced: Object.fromEntries(Object.entries(unpriced).map(([id, left]) => [id, left * share])) }),
+    ...(unpriced && {
+      unpriced: Object.fromEntries(Object.entries(unpriced).map(([id, left]) => [id, left * factor])),
+    }),
     ...(counted && { counted: times(counted) }),
   };
 }
@@ -296,12 +298,12 @@ export class Ledger {
   }
 
   /** Replaces or removes an entry. Refuses and returns false if a balance would become negative at any time. */
-  takes(id: string, instead: Entry | null): boolean {
+  takes(id: string, replacement: Entry | null): boolean {
     const before = this.entries.get(id);
     if (!before) return false;
-    if (instead) this.entries.set(id, instead);
+    if (replacement) this.entries.set(id, replacement);
     else this.entries.delete(id);
-    if (!this.owes() && this.isPriced(before) && (!instead || this.isPriced(instead))) return true;
+    if (!this.owes() && this.isPriced(before) && (!replacement || this.isPriced(replacement))) return true;
     this.entries.set(id, before);
     return false;
   }

@@ -66,10 +66,10 @@ export class Market {
   }
 
   /** Changes the source of the ruble rate from today on. Closed days keep theirs. */
-  countRoublesBy(by: Life['roubles']): void {
+  countRoublesBy(source: Life['roubles']): void {
     const today = dayOf(this.now());
-    this.sources.push({ since: today, by });
-    if (by !== 'exchangers') this.unused.add(today);
+    this.sources.push({ since: today, by: source });
+    if (source !== 'exchangers') this.unused.add(today);
     this.forget();
   }
 
@@ -79,13 +79,13 @@ export class Market {
   }
 
   /** A device has received a quote of the exchangers. */
-  hear(by: Looker): void {
+  hear(client: Looker): void {
     if (this.sources.at(-1)?.by !== 'exchangers') return;
     this.unused.delete(dayOf(this.now()));
     const [at, day] = [this.now(), dayOf(this.now())];
     this.last = { at, rate: roublesAt(at) };
     this.forget();
-    this.heard.set(day, [...(this.heard.get(day) ?? []), { by, ...this.last }]);
+    this.heard.set(day, [...(this.heard.get(day) ?? []), { by: client, ...this.last }]);
   }
 
   /** The user opens the app on these devices. */
@@ -197,8 +197,8 @@ export class Market {
   }
 
   /** The one among the right prices that is closest to the app's. */
-  nearest(asset: string, day: string, told: number): number {
-    const away = (price: number): number => Math.abs(price - told);
+  nearest(asset: string, day: string, shownPrice: number): number {
+    const away = (price: number): number => Math.abs(price - shownPrice);
     return this.prices(asset, day).toSorted((a, b) => away(a) - away(b))[0] ?? 0;
   }
 
@@ -206,8 +206,8 @@ export class Market {
    * The app's own price if it is close enough to a right one, since what the app computes from it must match to the
    * last digit.
    */
-  seen(asset: string, day: string, told: number): number {
-    const price = this.nearest(asset, day, told);
-    return Math.abs(told / price - 1) < SAME ? told : price;
+  seen(asset: string, day: string, shownPrice: number): number {
+    const price = this.nearest(asset, day, shownPrice);
+    return Math.abs(shownPrice / price - 1) < SAME ? shownPrice : price;
   }
 }

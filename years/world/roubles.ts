@@ -5,14 +5,14 @@ const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 
 /** The factor between the exchangers' rate and the market's, between about 1.015 and 1.035. */
-function distance(moment: number): number {
-  const date = moment / DAY;
+function distance(timestamp: number): number {
+  const date = timestamp / DAY;
   return 1.025 + 0.008 * Math.sin(date / 40) + 0.001 * Math.sin(2.3 * date);
 }
 
-export function roublesAt(moment: number): number {
+export function roublesAt(timestamp: number): number {
   // The rate changes slightly during the day, so that two devices rarely receive the same quote.
-  return marketAt('RUB', moment) * distance(moment) * (1 + 0.0003 * Math.sin(moment / HOUR));
+  return marketAt('RUB', timestamp) * distance(timestamp) * (1 + 0.0003 * Math.sin(timestamp / HOUR));
 }
 
 /** A quote of the exchangers that a device has received. */
@@ -38,15 +38,15 @@ export interface Known {
  */
 export function roublesOn(
   day: string,
-  heard: ReadonlyMap<string, readonly ReceivedRate[]>,
+  quotesByDay: ReadonlyMap<string, readonly ReceivedRate[]>,
   { now, endsOf, isSilent }: Known,
 ): number[] {
   const date = Date.parse(day);
   let least = Infinity;
   let nearest: readonly (ReceivedRate & { on: string })[] = [];
-  for (const [on, words] of heard) {
+  for (const [on, quotes] of quotesByDay) {
     const away = Math.abs(Date.parse(on) - date);
-    if (away <= least) nearest = [...(away < least ? [] : nearest), ...words.map((word) => ({ ...word, on }))];
+    if (away <= least) nearest = [...(away < least ? [] : nearest), ...quotes.map((quote) => ({ ...quote, on }))];
     least = Math.min(least, away);
   }
   return nearest.flatMap(({ at, rate, on }) => {

@@ -80,36 +80,36 @@ function toldByOne(text: string, address: string): string {
 const LATE_MS = 8000;
 const STILL_ASKS = JSON.stringify({ t: null, buy: null, sell: null, give: null, pending: true, error: null });
 
-function troubleOf(troubles: readonly Trouble[], now: number, address: string): Trouble | undefined {
-  return troubles.find(({ from, to, source }) => from <= now && now < to && address.includes(SOURCES[source]));
+function troubleOf(failures: readonly Trouble[], now: number, address: string): Trouble | undefined {
+  return failures.find(({ from, to, source }) => from <= now && now < to && address.includes(SOURCES[source]));
 }
 
 /** Whether there were no failures in this time, of any source or of the given one. */
-export function isQuiet(troubles: readonly Trouble[], from: number, to = from, source?: Trouble['source']): boolean {
-  return !troubles.some(
+export function isQuiet(failures: readonly Trouble[], from: number, to = from, source?: Trouble['source']): boolean {
+  return !failures.some(
     (trouble) => trouble.from <= to && from <= trouble.to && (!source || trouble.source === source),
   );
 }
 
 /** Whether the app may get wrong current prices. */
-export function misleads(troubles: readonly Trouble[], now: number): boolean {
-  return troubles.some(({ from, to, way }) => from <= now && now < to && ['lags', 'mistakes'].includes(way));
+export function misleads(failures: readonly Trouble[], now: number): boolean {
+  return failures.some(({ from, to, way }) => from <= now && now < to && ['lags', 'mistakes'].includes(way));
 }
 
 /** Adds the failures to a network. */
-export function troubled(network: Network, troubles: readonly Trouble[], now: () => number): Network {
+export function troubled(network: Network, failures: readonly Trouble[], now: () => number): Network {
   /** The last right response to each request for prices. */
   const before = new Map<string, Answer>();
-  return async (asked) => {
-    const address = decodeURIComponent(asked.url);
-    const way = troubleOf(troubles, now(), address)?.way;
+  return async (request) => {
+    const address = decodeURIComponent(request.url);
+    const way = troubleOf(failures, now(), address)?.way;
     if (way === 'silent') throw new TypeError('Failed to fetch');
     if (way === 'refuses') return { status: 503, text: '{"error":"Unavailable"}' };
-    const question = PRICES_NOW.test(address) && asked.url + asked.body;
+    const question = PRICES_NOW.test(address) && request.url + request.body;
     const old = way === 'lags' && question && before.get(question);
     if (old) return old;
     if (way === 'asks' && address.includes('/fx/rate')) return { status: 200, text: STILL_ASKS };
-    const answer = await network(asked);
+    const answer = await network(request);
     if (question && !way) before.set(question, answer);
     if (way === 'late') return { ...answer, late: LATE_MS };
     if (way === 'alone' && address.includes('/candles')) return { ...answer, text: toldByOne(answer.text, address) };

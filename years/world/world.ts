@@ -26,18 +26,18 @@ export class World {
     this.sources = createSimulatedMarket(() => clock.now);
   }
 
-  readonly network: Network = async (asked) => {
+  readonly network: Network = async (request) => {
     const { clock, beginning } = this;
     const { now } = clock;
-    const address = new URL(asked.url);
+    const address = new URL(request.url);
     const relayed = address.pathname === '/v1/relay' && address.searchParams.get('u');
     if (address.origin === SERVER && !relayed)
-      return marketAnswer(address, { now, beginning }) ?? this.accounts?.answer(asked) ?? UNKNOWN;
-    const url = relayed || asked.url;
+      return marketAnswer(address, { now, beginning }) ?? this.accounts?.answer(request) ?? UNKNOWN;
+    const url = relayed || request.url;
     if (WATCHED.test(url)) return UNKNOWN;
     if (url.includes(SILENT)) return GIVEN_UP;
-    const headers = relayed ? relayedHeaders(asked) : asked.headers;
-    const known = { ...asked, url: shortened(url, now, beginning), headers };
+    const headers = relayed ? relayedHeaders(request) : request.headers;
+    const known = { ...request, url: shortened(url, now, beginning), headers };
     const { status, body } = await this.sources(known as Parameters<FetchSource>[0]);
     return { status, text: body.toString() };
   };

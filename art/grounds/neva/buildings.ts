@@ -18,7 +18,7 @@ interface Facade {
 }
 
 export function facade(bank: Bank, left: number, width: number, height: number, look: Facade): void {
-  const { pen, lights, luck, night, by } = bank;
+  const { pen, lights, luck: random, night, by } = bank;
   const { colour, flood, floors = Math.max(2, Math.round(height / 13)), bay = 8, awake = 0.36, roof = 5 } = look;
   const [top, right, storey] = [LINE - height, left + width, height / floors];
   const washed = (share: number): string => mix(colour, WARM, flood * 0.85 * share);
@@ -30,9 +30,9 @@ export function facade(bank: Bank, left: number, width: number, height: number, 
   for (let floor = 0; floor < floors; floor++)
     for (let x = left + 4; x < right - 5; x += bay) {
       const pane = [x, top + (floor + 0.28) * storey, 2.6, Math.min(storey * 0.56, 7.5)] as const;
-      if (night && luck() < awake) {
-        const brightness = 0.45 + luck() * 0.5;
-        rect(pen, ...pane, faded(luck() < 0.25 ? PALE_WARM : WARM, brightness));
+      if (night && random() < awake) {
+        const brightness = 0.45 + random() * 0.5;
+        rect(pen, ...pane, faded(random() < 0.25 ? PALE_WARM : WARM, brightness));
         rect(lights, ...pane, faded(WARM, brightness * 0.9));
       } else rect(pen, ...pane, by('rgba(6,12,22,.62)', 'rgba(70,84,96,.42)'));
     }
@@ -82,8 +82,8 @@ export function spire(bank: Bank, x: number, foot: number, half: number, height:
   shape(bank.pen, `${x - half},${y} ${x + 0.4},${y} ${x + 0.4},${tip} ${x - 0.5},${tip}`, mix(gold, '#ffffff', 0.22));
 }
 
-export function trees({ pen, luck, by }: Bank, left: number, width: number, height: number): void {
+export function trees({ pen, luck: random, by }: Bank, left: number, width: number, height: number): void {
   times(Math.ceil(width / 6), (at) =>
-    spot(pen, [left + at * 6, LINE - height * 0.4], [9, height * (0.45 + luck() * 0.4)], by('#0d1a26', '#9fae94')),
+    spot(pen, [left + at * 6, LINE - height * 0.4], [9, height * (0.45 + random() * 0.4)], by('#0d1a26', '#9fae94')),
   );
 }

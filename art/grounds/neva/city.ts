@@ -6,16 +6,24 @@ import { disc, gradient, LINE, rect, shape, spot, WIDTH } from '../ground';
 import { gilding, STONE, WARM, type Bank } from './bank';
 import { colonnade, dome, facade, spire, trees, turret } from './buildings';
 
-const anyPlaster = ({ luck, by }: Bank): string =>
-  luck.pick(by(['#141f30', '#18222f', '#1a212c', '#121d2e'], ['#e3c98e', '#d9c3a0', '#cfd3c4', '#e0b98d', '#e9dcbf']));
+const anyPlaster = ({ luck: random, by }: Bank): string =>
+  random.pick(
+    by(['#141f30', '#18222f', '#1a212c', '#121d2e'], ['#e3c98e', '#d9c3a0', '#cfd3c4', '#e0b98d', '#e9dcbf']),
+  );
 
-function paintRoofsInMist({ pen, luck }: Bank, colour: string, lowest: number, highest: number, step: number): void {
+function paintRoofsInMist(
+  { pen, luck: random }: Bank,
+  colour: string,
+  lowest: number,
+  highest: number,
+  step: number,
+): void {
   for (let x = -20; x < WIDTH;) {
-    const [width, height] = [step * (0.6 + luck() * 1.3), luck.between(lowest, highest)];
+    const [width, height] = [step * (0.6 + random() * 1.3), random.between(lowest, highest)];
     const top = LINE - height;
     rect(pen, x, top, width + 1, height, colour);
-    if (luck() < 0.4) rect(pen, x + width * 0.3, top - 5, 2.5, 6, colour);
-    if (luck() < 0.07) {
+    if (random() < 0.4) rect(pen, x + width * 0.3, top - 5, 2.5, 6, colour);
+    if (random() < 0.07) {
       fill(pen, `M${x + width / 2 - 8} ${top}a8 8 0 0 1 16 0`, colour);
       rect(pen, x + width / 2 - 0.7, top - 17, 1.4, 12, colour);
     }
@@ -24,16 +32,16 @@ function paintRoofsInMist({ pen, luck }: Bank, colour: string, lowest: number, h
 }
 
 function paintPalaces(bank: Bank): void {
-  const { pen, luck, by } = bank;
+  const { pen, luck: random, by } = bank;
   for (let x = -10; x < 640;) {
-    const [width, height] = [46 + luck() * 74, 24 + luck() * 22];
+    const [width, height] = [46 + random() * 74, 24 + random() * 22];
     facade(bank, x, width, height, {
       colour: anyPlaster(bank),
-      flood: 0.2 + luck() * 0.35,
+      flood: 0.2 + random() * 0.35,
       awake: 0.28,
-      roof: 4 + luck() * 3,
+      roof: 4 + random() * 3,
     });
-    x += width + (luck() < 0.2 ? 6 : 0);
+    x += width + (random() < 0.2 ? 6 : 0);
   }
   facade(bank, 318, 126, 50, { colour: by('#1b2431', '#ecd7a0'), flood: 0.55, floors: 3 });
   colonnade(bank, 350, 62, 44, 30, 9);
@@ -91,16 +99,16 @@ function paintRostralColumn({ pen, lights, night, by }: Bank, x: number): void {
 }
 
 function paintSpit(bank: Bank): void {
-  const { luck, by } = bank;
+  const { luck: random, by } = bank;
   for (let x = 1090; x < WIDTH;) {
-    const [width, height] = [52 + luck() * 84, 28 + luck() * 22];
+    const [width, height] = [52 + random() * 84, 28 + random() * 22];
     facade(bank, x, width, height, {
       colour: anyPlaster(bank),
-      flood: 0.25 + luck() * 0.35,
+      flood: 0.25 + random() * 0.35,
       awake: 0.3,
-      roof: 4 + luck() * 3,
+      roof: 4 + random() * 3,
     });
-    x += width + (luck() < 0.15 ? 8 : 0);
+    x += width + (random() < 0.15 ? 8 : 0);
   }
   facade(bank, 1150, 128, 46, { colour: by('#2b2925', '#f1e6cc'), flood: 0.8, floors: 1, bay: 14, awake: 0.1 });
   colonnade(bank, 1152, 124, 40, 38, 17);

@@ -22,7 +22,7 @@ const CLOUDS = [
 ] as const;
 
 /** The bright band at the northern horizon, behind the fortress, with long thin clouds that are lit from below. */
-function paintNorthernSky({ pen, luck, night, by }: Ground): void {
+function paintNorthernSky({ pen, luck: random, night, by }: Ground): void {
   paintSky(
     pen,
     by(
@@ -35,9 +35,9 @@ function paintNorthernSky({ pen, luck, night, by }: Ground): void {
     glow(pen, [930, LINE], [900, 190], '#ffcf9e', 0.62, 0);
     glow(pen, [900, LINE], [420, 90], '#ffe6c2', 0.5, 0);
     times(150, () => {
-      const y = luck() * luck() * 360;
-      const [starlight, size] = [faded('#dce8fa', (0.1 + luck() * 0.45) * (1 - y / 380)), luck() < 0.1 ? 1.6 : 1];
-      rect(pen, luck() * WIDTH, y, size, size, starlight);
+      const y = random() * random() * 360;
+      const [starlight, size] = [faded('#dce8fa', (0.1 + random() * 0.45) * (1 - y / 380)), random() < 0.1 ? 1.6 : 1];
+      rect(pen, random() * WIDTH, y, size, size, starlight);
     });
   } else {
     glow(pen, [900, LINE], [1500, 330], '#fff0cf', 0.85, 0);

@@ -7,22 +7,29 @@ import { bankSheet, LAMP, lay, PALE_WARM, SCALE, type Bank } from './bank';
 /** The height of the granite wall along the river. */
 export const QUAY = 19;
 
-export function paintQuay({ pen, lights, luck, night, by }: Bank): void {
+export function paintQuay({ pen, lights, luck: random, night, by }: Bank): void {
   const top = LINE - QUAY;
   const courses = times(4, (course) => top + 2.5 + course * 4.3);
   band(pen, 0, top, WIDTH, QUAY, by('0 #4d4338, .25 #3b352f, 1 #1d1e22', '0 #cbbda8, .3 #bfb09b, 1 #9d9487'));
   courses.forEach((y, course) => {
-    for (let x = (course % 2) * 13 - 20; x < WIDTH; x += 26 + luck() * 5) {
-      rect(pen, x, y, 0.9, 4.3, night ? faded('#08090c', 0.2 + luck() * 0.16) : faded('#5c5040', 0.16 + luck() * 0.12));
-      if (luck() < 0.3) rect(pen, x + 0.9, y, 24, 4.3, by('rgba(255,220,170,.05)', 'rgba(255,255,255,.1)'));
+    for (let x = (course % 2) * 13 - 20; x < WIDTH; x += 26 + random() * 5) {
+      rect(
+        pen,
+        x,
+        y,
+        0.9,
+        4.3,
+        night ? faded('#08090c', 0.2 + random() * 0.16) : faded('#5c5040', 0.16 + random() * 0.12),
+      );
+      if (random() < 0.3) rect(pen, x + 0.9, y, 24, 4.3, by('rgba(255,220,170,.05)', 'rgba(255,255,255,.1)'));
     }
   });
   for (const y of courses.slice(1)) rect(pen, 0, y, WIDTH, 0.8, by('rgba(8,9,12,.26)', 'rgba(92,80,64,.2)'));
   rect(pen, 0, top - 0.6, WIDTH, 1.5, by('rgba(255,224,170,.55)', 'rgba(255,255,255,.85)'));
   rect(pen, 0, LINE - 1.6, WIDTH, 1.6, by('rgba(6,8,12,.5)', 'rgba(70,62,52,.35)'));
   if (!night) return;
-  for (let x = 14; x < WIDTH; x += 37 + luck() * 3) {
-    if (x > 690 && x < 1090 && luck() < 0.45) continue;
+  for (let x = 14; x < WIDTH; x += 37 + random() * 3) {
+    if (x > 690 && x < 1090 && random() < 0.45) continue;
     rect(pen, x - 0.5, top - 12, 1, 12, '#0b0f16');
     disc(pen, x, top - 13, 1.7, LAMP);
     disc(lights, x, top - 13, 2.6, LAMP);
@@ -51,11 +58,11 @@ function paintCityUpsideDown({ pen, night, by }: Ground, bank: Bank): void {
   }
 }
 
-function paintLampTrails({ pen, luck }: Ground): void {
-  for (let x = 14; x < WIDTH; x += 37 + luck() * 3) {
-    const length = 120 + luck() * 240;
-    for (let y = 4; y < length; y += 3 + luck() * 3) {
-      const [left, width] = [1 - y / length, 2 + luck() * 6 + y * 0.025];
+function paintLampTrails({ pen, luck: random }: Ground): void {
+  for (let x = 14; x < WIDTH; x += 37 + random() * 3) {
+    const length = 120 + random() * 240;
+    for (let y = 4; y < length; y += 3 + random() * 3) {
+      const [left, width] = [1 - y / length, 2 + random() * 6 + y * 0.025];
       rect(
         pen,
         x - width / 2 + Math.sin(y * 0.3 + x) * 2.2,
@@ -69,16 +76,16 @@ function paintLampTrails({ pen, luck }: Ground): void {
 }
 
 export function paintRiver(scene: Ground, bank: Bank): void {
-  const { pen, luck, night, by } = scene;
+  const { pen, luck: random, night, by } = scene;
   paintFloor(pen, by('0 #3b4c5b, .1 #1c3148, .4 #0e1c2f, 1 #0a1423', '0 #d9dfda, .1 #c3d0d3, .4 #b7c7cd, 1 #aec0c8'));
   paintCityUpsideDown(scene, bank);
   if (night) paintLampTrails(scene);
   times(2400, () => {
-    const down = 4 + luck() ** 2 * (HEIGHT - LINE - 10);
+    const down = 4 + random() ** 2 * (HEIGHT - LINE - 10);
     const near = down / (HEIGHT - LINE);
-    const width = 8 + near * 90 * luck();
+    const width = 8 + near * 90 * random();
     const crest = by(faded('#96b2cd', 0.05 * (1 - near * 0.6)), faded('#ffffff', 0.28 * (1 - near * 0.5)));
-    const ripple = luck.pick([crest, by('rgba(2,6,14,.16)', 'rgba(96,124,140,.09)')]);
-    rect(pen, luck() * WIDTH, LINE + down, width, 1 + near * 1.4, ripple);
+    const ripple = random.pick([crest, by('rgba(2,6,14,.16)', 'rgba(96,124,140,.09)')]);
+    rect(pen, random() * WIDTH, LINE + down, width, 1 + near * 1.4, ripple);
   });
 }

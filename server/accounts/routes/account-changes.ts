@@ -24,16 +24,26 @@ import { DELETION_GRACE_DAYS } from '../account-store';
 
 const PASSWORD = { authKey: AuthKey };
 
-export function accountChangeRoutes(office: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, settings, people, accounts, sessions, codes, guesses, authenticators, ownerLetters } = office;
+export function accountChangeRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
+  const {
+    db,
+    settings,
+    people: auth,
+    accounts,
+    sessions,
+    codes,
+    guesses: passwordGuard,
+    authenticators: twoFactorAuth,
+    ownerLetters: securityNotices,
+  } = services;
 
-  function confirmed(request: FastifyRequest<{ Body: { authKey: string } }>): SignedInClient {
-    const visitor = people.signedIn(request);
-    guesses.confirm(visitor.account, request.body.authKey, getClientInfo(request));
-    return visitor;
+  function requirePassword(request: FastifyRequest<{ Body: { authKey: string } }>): SignedInClient {
+    const client = auth.signedIn(request);
+    passwordGuard.confirm(client.account, request.body.authKey, getClientInfo(request));
+    return client;
   }
 
-  function keyState(id: string) {
+  function describeEncryption(id: string) {
     const recovery = accounts.dataKey(id) !== null;
     return { e2e: !recovery, recovery };
   }
@@ -43,16 +53,16 @@ export function accountChangeRoutes(office: AccountServices): FastifyPluginAsync
       '/auth/password',
       withBodySchema({ ...PASSWORD, ...NEW_PASSWORD_FIELDS, totp: OptionalOrNull(ShortText) }),
       async (request) => {
-        const { account, session } = confirmed(request);
-        const spendTotp = authenticators.pass(account.id, request.body.totp);
+        const { account, session } = requirePassword(request);
+        const markTotpUsed = twoFactorAuth.pass(account.id, request.body.totp);
         // This is an error, because older app versions would take any successful response for a changed password.
-        if (!spendTotp) throw new HttpError(403, 'totp_required', "The authenticator's code is missing");
+        if (!markTotpUsed) throw new HttpError(403, 'totp_required', "The authenticator's code is missing");
         db.transaction(() => {
-          spendTotp();
+          markTotpUsed();
           accounts.setPassword(account.id, newPassword(request.body));
           sessions.endAll(account.id, { session: session.id, deviceKey: session.deviceKey });
         })();
-        guesses.clearFailedAttempts(account, getClientInfo(request));
+        passwordGuard.clearFailedAttempts(account, getClientInfo(request));
         truncateJournal(db);
         return {};
       },
@@ -63,25 +73,29 @@ export function accountChangeRoutes(office: AccountServices): FastifyPluginAsync
       '/account/mail',
       withBodySchema({ ...PASSWORD, email: EmailAddressText, code: ShortText }),
       async (request) => {
-        const { account } = confirmed(request);
-        const claim = { mail: parseEmailAddress(request.body.email), purpose: 'change', account: account.id } as const;
-        codes.check(claim, request.body.code, getClientInfo(request));
+        const { account } = requirePassword(request);
+        const codeSubject = {
+          mail: parseEmailAddress(request.body.email),
+          purpose: 'change',
+          account: account.id,
+        } as const;
+        codes.check(codeSubject, request.body.code, getClientInfo(request));
         db.transaction(() => {
-          accounts.setMail(account.id, claim.mail);
-          codes.spend(claim);
-          ownerLetters.tell(account, 'moved', getClientInfo(request), maskEmailAddress(claim.mail));
+          accounts.setMail(account.id, codeSubject.mail);
+          codes.spend(codeSubject);
+          securityNotices.tell(account, 'moved', getClientInfo(request), maskEmailAddress(codeSubject.mail));
         })();
-        return { user: people.user({ ...account, mail: claim.mail }) };
+        return { user: auth.user({ ...account, mail: codeSubject.mail }) };
       },
     );
 
     api.post('/account/delete', withBodySchema(PASSWORD), async (request) => {
-      const { account, session } = confirmed(request);
+      const { account, session } = requirePassword(request);
       const deleteAt = db.transaction(() => {
         sessions.endAll(account.id, { deviceKey: session.deviceKey });
-        const due = accounts.scheduleDeletion(account.id);
-        ownerLetters.tell(account, 'deleted', getClientInfo(request), momentOf(due));
-        return due;
+        const deletionTime = accounts.scheduleDeletion(account.id);
+        securityNotices.tell(account, 'deleted', getClientInfo(request), momentOf(deletionTime));
+        return deletionTime;
       })();
       return { deleteAt: new Date(deleteAt).toISOString(), days: DELETION_GRACE_DAYS };
     });
@@ -90,36 +104,36 @@ export function accountChangeRoutes(office: AccountServices): FastifyPluginAsync
       '/account/e2e',
       withBodySchema({ ...PASSWORD, on: Type.Boolean(), dataKey: OptionalOrNull(DataKey) }),
       async (request) => {
-        const { id } = confirmed(request).account;
+        const { id } = requirePassword(request).account;
         const { on, dataKey } = request.body;
         if (on) {
           accounts.deleteDataKey(id);
           truncateJournal(db);
         } else if (dataKey) accounts.saveDataKey(id, dataKey);
         else throw new HttpError(400, 'bad_key', 'The data key is missing');
-        return keyState(id);
+        return describeEncryption(id);
       },
     );
 
     api.get('/account/security', async (request) => {
-      const { id } = people.signedIn(request).account;
-      return { totp: authenticators.state(id), oauth: getOfferedProviders(settings), ...keyState(id) };
+      const { id } = auth.signedIn(request).account;
+      return { totp: twoFactorAuth.state(id), oauth: getOfferedProviders(settings), ...describeEncryption(id) };
     });
 
     api.post('/account/2fa/setup', withBodySchema(PASSWORD), async (request) =>
-      authenticators.begin(confirmed(request).account),
+      twoFactorAuth.begin(requirePassword(request).account),
     );
 
     api.post('/account/2fa/enable', withBodySchema({ code: ShortText }), async (request) => {
-      const { id } = people.signedIn(request).account;
-      const recovery = await authenticators.turnOn(id, request.body.code);
-      return { totp: authenticators.state(id), recovery };
+      const { id } = auth.signedIn(request).account;
+      const recovery = await twoFactorAuth.turnOn(id, request.body.code);
+      return { totp: twoFactorAuth.state(id), recovery };
     });
 
     api.post('/account/2fa/disable', withBodySchema({ code: ShortText }), async (request) => {
-      const { id } = people.signedIn(request).account;
-      authenticators.turnOff(id, request.body.code);
-      return { totp: authenticators.state(id) };
+      const { id } = auth.signedIn(request).account;
+      twoFactorAuth.turnOff(id, request.body.code);
+      return { totp: twoFactorAuth.state(id) };
     });
   };
 }

@@ -18,26 +18,34 @@ const PROOF = { email: EmailAddressText, code: ShortText, totp: OptionalOrNull(S
  * Whether the server gave the device the data key. This is stored with the code, because end-to-end encryption may be
  * switched on or off between the two requests.
  */
-const [KEY_GIVEN, NO_KEY_GIVEN] = ['key', 'no key'];
+const [KEY_SENT, NO_KEY_SENT] = ['key', 'no key'];
 
-export function reset(office: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, accounts, sessions, codes, guesses, authenticators, copies } = office;
+export function reset(services: AccountServices): FastifyPluginAsyncTypebox {
+  const {
+    db,
+    accounts,
+    sessions,
+    codes,
+    guesses: passwordGuard,
+    authenticators: twoFactorAuth,
+    copies: cloudCopies,
+  } = services;
 
-  function proved(request: FastifyRequest<{ Body: { email: string; code: string; totp?: string | null } }>) {
+  function checkProof(request: FastifyRequest<{ Body: { email: string; code: string; totp?: string | null } }>) {
     const { email, code, totp } = request.body;
-    const claim = { mail: parseEmailAddress(email), purpose: 'reset' } as const;
-    const noted = codes.check(claim, code, getClientInfo(request));
-    const account = accounts.byEmailAddress(claim.mail);
+    const codeSubject = { mail: parseEmailAddress(email), purpose: 'reset' } as const;
+    const note = codes.check(codeSubject, code, getClientInfo(request));
+    const account = accounts.byEmailAddress(codeSubject.mail);
     if (!account) throw new HttpError(403, 'expired', 'The code is no longer valid');
-    return { claim, noted, account, spendTotp: authenticators.pass(account.id, totp) };
+    return { claim: codeSubject, noted: note, account, spendTotp: twoFactorAuth.pass(account.id, totp) };
   }
 
   return async (api) => {
     api.post('/auth/reset/key', withBodySchema(PROOF), async (request) => {
-      const { claim, account, spendTotp } = proved(request);
-      if (!spendTotp) return { totpRequired: true };
+      const { claim: codeSubject, account, spendTotp: markTotpUsed } = checkProof(request);
+      if (!markTotpUsed) return { totpRequired: true };
       const dataKey = accounts.dataKey(account.id);
-      codes.note(claim, dataKey ? KEY_GIVEN : NO_KEY_GIVEN);
+      codes.note(codeSubject, dataKey ? KEY_SENT : NO_KEY_SENT);
       return dataKey ? { e2e: false, dataKey } : { e2e: true };
     });
 
@@ -46,25 +54,25 @@ export function reset(office: AccountServices): FastifyPluginAsyncTypebox {
       withBodySchema({ ...PROOF, ...NEW_PASSWORD_FIELDS, device: OptionalOrNull(ShortText) }),
       async (request) => {
         const { body } = request;
-        const { claim, noted, account, spendTotp } = proved(request);
-        if (!spendTotp) return { totpRequired: true };
-        if (noted === null) throw new HttpError(400, 'bad_key', 'Ask for the data key first');
-        if (noted === KEY_GIVEN && accounts.dataKey(account.id) === null) return { e2eLoss: true };
+        const { claim: codeSubject, noted: note, account, spendTotp: markTotpUsed } = checkProof(request);
+        if (!markTotpUsed) return { totpRequired: true };
+        if (note === null) throw new HttpError(400, 'bad_key', 'Ask for the data key first');
+        if (note === KEY_SENT && accounts.dataKey(account.id) === null) return { e2eLoss: true };
 
         const answer = db.transaction(() => {
           // The device has created a new data key. The old key and all data that was encrypted with it are useless now.
-          if (noted === NO_KEY_GIVEN) {
+          if (note === NO_KEY_SENT) {
             accounts.deleteDataKey(account.id);
-            copies.deleteAll(account.id);
+            cloudCopies.deleteAll(account.id);
           }
           accounts.setPassword(account.id, newPassword(body));
-          codes.spend(claim);
-          spendTotp();
+          codes.spend(codeSubject);
+          markTotpUsed();
           sessions.endAll(account.id);
-          return completeSignIn(office, request, account, { via: 'reset', device: body.device, proved: true });
+          return completeSignIn(services, request, account, { via: 'reset', device: body.device, proved: true });
         })();
-        guesses.clearFailedAttempts(account, getClientInfo(request));
-        await copies.clear();
+        passwordGuard.clearFailedAttempts(account, getClientInfo(request));
+        await cloudCopies.clear();
         truncateJournal(db);
         return answer;
       },

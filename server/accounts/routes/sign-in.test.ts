@@ -135,11 +135,11 @@ test('a stranger’s guesses and letters leave the owner’s code for a new pass
   advanceTime(0);
   await server.post('/auth/mail/code', ask);
   const proof = { email: MAIL, code: server.code(MAIL) };
-  const guesses = [];
+  const passwordGuard = [];
   for (let i = 0; i < 6; i++) {
-    guesses.push((await stranger.post('/auth/reset/key', { ...proof, code: wrong(proof.code) })).code);
+    passwordGuard.push((await stranger.post('/auth/reset/key', { ...proof, code: wrong(proof.code) })).code);
   }
-  expect(guesses).toEqual([...Array(5).fill('wrong_code'), 'too_many_attempts']);
+  expect(passwordGuard).toEqual([...Array(5).fill('wrong_code'), 'too_many_attempts']);
   expect((await server.post('/auth/reset/key', proof)).dataKey).toBe(key);
   advanceTime(MINUTE);
   expect((await stranger.post('/auth/mail/code', ask)).status).toBe(200);

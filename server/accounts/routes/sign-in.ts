@@ -37,14 +37,14 @@ function mailOf({ email, login }: { email?: string | null; login?: string | null
  */
 export function preloginRoutes({ key, accounts }: AccountServices): FastifyPluginAsyncTypebox {
   /** Returns a salt that looks real and is always the same for an address. */
-  function madeUpSalt(mail: string): string {
+  function createFakeSalt(mail: string): string {
     return Buffer.from(key.sign('salt', mail), 'base64url').subarray(0, 16).toString('base64url');
   }
 
   return async (api) => {
     api.post('/auth/prelogin', withBodySchema(WHO), async ({ body }) => {
       const account = accounts.byEmailAddress(mailOf(body));
-      if (!account) return { salt: madeUpSalt(mailOf(body)), iter: USUAL_ROUNDS };
+      if (!account) return { salt: createFakeSalt(mailOf(body)), iter: USUAL_ROUNDS };
       const { salt, iter } = accounts.password(account.id);
       return { salt, iter };
     });
@@ -58,44 +58,49 @@ export function findKnownDeviceKey({ accounts, sessions }: AccountServices, body
     : null;
 }
 
-export function signInRoutes(office: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, codes, guesses, authenticators } = office;
-  const once = createIdempotentSignIn(office);
+export function signInRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
+  const { db, codes, guesses: passwordGuard, authenticators: twoFactorAuth } = services;
+  const runOnce = createIdempotentSignIn(services);
 
   return async (api) => {
     api.post('/auth/login', withBodySchema(SIGN_IN), (request) => {
       const { body } = request;
       const mail = mailOf(body);
-      const enter = async () => {
-        const caller = getClientInfo(request);
-        const known = findKnownDeviceKey(office, body);
-        const account = guesses.signIn(mail, body.authKey, caller, known);
+      const signIn = async () => {
+        const clientInfo = getClientInfo(request);
+        const trustedDeviceKey = findKnownDeviceKey(services, body);
+        const account = passwordGuard.signIn(mail, body.authKey, clientInfo, trustedDeviceKey);
 
-        const claim = { mail, purpose: 'login', account: account.id } as const;
-        if (!known && !body.code) {
+        const codeSubject = { mail, purpose: 'login', account: account.id } as const;
+        if (!trustedDeviceKey && !body.code) {
           // If the next e-mail has to wait, none was sent now, and the response contains the waiting time.
-          const retryAfter = codes.wait(claim);
-          if (!retryAfter) await codes.send(claim, caller);
+          const retryAfter = codes.wait(codeSubject);
+          if (!retryAfter) await codes.send(codeSubject, clientInfo);
           return { codeRequired: true, email: maskEmailAddress(mail), ...(retryAfter > 0 && { retryAfter }) };
         }
-        if (!known) codes.check(claim, body.code ?? '', caller);
+        if (!trustedDeviceKey) codes.check(codeSubject, body.code ?? '', clientInfo);
 
-        const spendTotp = authenticators.pass(account.id, body.totp);
-        if (!spendTotp) return { totpRequired: true };
+        const markTotpUsed = twoFactorAuth.pass(account.id, body.totp);
+        if (!markTotpUsed) return { totpRequired: true };
         if (account.deleteAt !== null && !body.restore) {
           return { deleting: true, deleteAt: new Date(account.deleteAt).toISOString() };
         }
 
         return db.transaction(() => {
-          if (!known) codes.spend(claim);
-          spendTotp();
-          const via = known ? 'device' : 'code';
-          return completeSignIn(office, request, account, { via, device: body.device, known, proved: !known });
+          if (!trustedDeviceKey) codes.spend(codeSubject);
+          markTotpUsed();
+          const via = trustedDeviceKey ? 'device' : 'code';
+          return completeSignIn(services, request, account, {
+            via,
+            device: body.device,
+            known: trustedDeviceKey,
+            proved: !trustedDeviceKey,
+          });
         })();
       };
       const { authKey, device, code, totp } = body;
       // Without a code from an e-mail, a repeated request can't be told from a new sign-in after signing out.
-      return device && code ? once({ mail, authKey, device, code, totp }, enter) : enter();
+      return device && code ? runOnce({ mail, authKey, device, code, totp }, signIn) : signIn();
     });
   };
 }

@@ -8,18 +8,25 @@ import { EmailAddressText, parseEmailAddress, NEW_ACCOUNT_FIELDS, ShortText } fr
 import type { AccountServices } from '../services';
 
 /** Creates accounts. Only somebody who can read the e-mails to an address learns whether it has an account. */
-export function signUpRoutes(office: AccountServices): FastifyPluginAsyncTypebox {
-  const { db, accounts, codes, people } = office;
-  const once = createIdempotentSignIn(office);
+export function signUpRoutes(services: AccountServices): FastifyPluginAsyncTypebox {
+  const { db, accounts, codes, people: auth } = services;
+  const runOnce = createIdempotentSignIn(services);
   return async (api) => {
-    const asking = withBodySchema({ email: EmailAddressText, purpose: Type.Enum(['register', 'change', 'reset']) });
-    api.post('/auth/mail/code', asking, async (request) => {
+    const codeRequestSchema = withBodySchema({
+      email: EmailAddressText,
+      purpose: Type.Enum(['register', 'change', 'reset']),
+    });
+    api.post('/auth/mail/code', codeRequestSchema, async (request) => {
       const { purpose } = request.body;
       const mail = parseEmailAddress(request.body.email);
-      const caller = getClientInfo(request);
-      const account = purpose === 'change' ? people.signedIn(request).account.id : undefined;
-      const nobody = purpose === 'reset' && !accounts.byEmailAddress(mail);
-      await codes.send({ mail, purpose, account }, caller, nobody ? createNoAccountEmail(caller.language) : undefined);
+      const clientInfo = getClientInfo(request);
+      const account = purpose === 'change' ? auth.signedIn(request).account.id : undefined;
+      const hasNoAccount = purpose === 'reset' && !accounts.byEmailAddress(mail);
+      await codes.send(
+        { mail, purpose, account },
+        clientInfo,
+        hasNoAccount ? createNoAccountEmail(clientInfo.language) : undefined,
+      );
       return {};
     });
 
@@ -27,14 +34,14 @@ export function signUpRoutes(office: AccountServices): FastifyPluginAsyncTypebox
       '/auth/register',
       withBodySchema({ email: EmailAddressText, code: ShortText, ...NEW_ACCOUNT_FIELDS }),
       (request) =>
-        once(request.body, () => {
+        runOnce(request.body, () => {
           const { body } = request;
-          const claim = { mail: parseEmailAddress(body.email), purpose: 'register' } as const;
-          codes.check(claim, body.code, getClientInfo(request));
+          const codeSubject = { mail: parseEmailAddress(body.email), purpose: 'register' } as const;
+          codes.check(codeSubject, body.code, getClientInfo(request));
           return db.transaction(() => {
-            const account = accounts.create(claim.mail, body, body.dataKey);
-            codes.spend(claim);
-            return completeSignIn(office, request, account, { via: 'register', device: body.device, proved: true });
+            const account = accounts.create(codeSubject.mail, body, body.dataKey);
+            codes.spend(codeSubject);
+            return completeSignIn(services, request, account, { via: 'register', device: body.device, proved: true });
           })();
         }),
     );

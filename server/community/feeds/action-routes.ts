@@ -11,18 +11,18 @@ const KINDS = REACTIONS.map(([kind]) => kind);
 const Kind = Type.Unsafe<(typeof KINDS)[number]>(Type.Enum(KINDS));
 
 export function recordActionRoutes({
-  people,
+  people: auth,
   records,
   reactions,
-  manners,
+  manners: postingRules,
 }: CommunityServices): FastifyPluginAsyncTypebox {
   return async (api) => {
     for (const path of [POST_ROUTE, REPLY_ROUTE]) {
       api.post(`${path}/react`, withBodySchema({ kind: Kind, on: OptionalOrNull(Type.Boolean()) }), async (request) => {
-        const { account } = people.signedIn(request);
-        manners.refuseBanned(account);
+        const { account } = auth.signedIn(request);
+        postingRules.refuseBanned(account);
         const record = requireFeedRecord(records, getRecordParams(request));
-        manners.count(account, 'reaction');
+        postingRules.count(account, 'reaction');
         const { kind, on } = request.body;
         if (on === false) reactions.withdraw(record, account.id, kind);
         else reactions.give(record, account.id, kind);
@@ -30,9 +30,9 @@ export function recordActionRoutes({
       });
 
       api.post(`${path}/delete`, async (request) => {
-        const { account } = people.signedIn(request);
+        const { account } = auth.signedIn(request);
         const record = requireFeedRecord(records, getRecordParams(request), true);
-        if (record.account !== account.id && !people.isAdmin(account)) {
+        if (record.account !== account.id && !auth.isAdmin(account)) {
           throw new HttpError(403, 'forbidden', 'Only its author may delete it');
         }
         records.remove(record.id);

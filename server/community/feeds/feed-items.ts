@@ -12,13 +12,13 @@ import type { FeedRecord } from '../records/feed-record-store';
 export type Viewer = Account | undefined;
 
 function authorOf(
-  { profiles, people, accounts }: CommunityServices,
+  { profiles, people: auth, accounts }: CommunityServices,
   { account }: FeedRecord,
   viewer: Viewer,
 ): RecordAuthor {
   const { nick, ...look } = toAuthorLook(profiles.of(account), viewer);
-  const staff = people.isAdmin(accounts.byId(account));
-  return { author: nick, authorId: account, ...(staff && { authorRole: 'admin' }), ...look };
+  const isAdmin = auth.isAdmin(accounts.byId(account));
+  return { author: nick, authorId: account, ...(isAdmin && { authorRole: 'admin' }), ...look };
 }
 
 /**
@@ -34,17 +34,17 @@ function commonOf({ reactions }: CommunityServices, { id, text, at, account }: F
   return { id: String(id), text, at: new Date(at).toISOString(), ...reactions.on(id, viewer?.id), mine };
 }
 
-export function toFeedItem(desk: CommunityServices, post: FeedRecord, viewer: Viewer): FeedItem {
-  const images = desk.files
+export function toFeedItem(services: CommunityServices, post: FeedRecord, viewer: Viewer): FeedItem {
+  const images = services.files
     .of({ record: post.id })
     .map((file) => ({ url: mediaPath(file), w: file.w ?? 0, h: file.h ?? 0 }));
   return {
-    ...commonOf(desk, post, viewer),
-    ...(post.source ? outletOf(JSON.parse(post.source)) : authorOf(desk, post, viewer)),
+    ...commonOf(services, post, viewer),
+    ...(post.source ? outletOf(JSON.parse(post.source)) : authorOf(services, post, viewer)),
     feed: post.feed,
     title: post.title,
     symbols: JSON.parse(post.symbols),
-    comments: desk.records.thread(post.id).count,
+    comments: services.records.thread(post.id).count,
     ...(images.length > 0 && { images }),
     ...(post.important > 0 && { important: true }),
   };
@@ -52,14 +52,17 @@ export function toFeedItem(desk: CommunityServices, post: FeedRecord, viewer: Vi
 
 /** Returns the reply that another one answers. Its author is empty when it was deleted or hidden. */
 function answeredOf({ records, profiles }: CommunityServices, id: number): { id: string; author: string } {
-  const answered = records.byId(id);
-  return { id: String(id), author: answered && !answered.hidden ? profiles.of(answered.account).nick : '' };
+  const answeredReply = records.byId(id);
+  return {
+    id: String(id),
+    author: answeredReply && !answeredReply.hidden ? profiles.of(answeredReply.account).nick : '',
+  };
 }
 
-export function toFeedReply(desk: CommunityServices, reply: FeedRecord, viewer: Viewer): FeedReply {
+export function toFeedReply(services: CommunityServices, reply: FeedRecord, viewer: Viewer): FeedReply {
   return {
-    ...commonOf(desk, reply, viewer),
-    ...authorOf(desk, reply, viewer),
-    ...(reply.reply_to !== null && { replyTo: answeredOf(desk, reply.reply_to) }),
+    ...commonOf(services, reply, viewer),
+    ...authorOf(services, reply, viewer),
+    ...(reply.reply_to !== null && { replyTo: answeredOf(services, reply.reply_to) }),
   };
 }

@@ -25,42 +25,45 @@ export const PostsCursor = Type.Optional(Type.String({ pattern: '^\\d{1,15}$' })
 export const RepliesCursor = Type.Optional(Type.String({ pattern: '^\\d{1,15}-\\d{1,15}$' }));
 
 /** Parses the search terms of a coin. They are separated by commas, and the first one is its symbol. */
-function coinOf(about: string): CoinSearchTerms {
-  const words = about.split(',', MAX_SEARCH_TERMS).map((word) => word.trim());
+function coinOf(searchTerms: string): CoinSearchTerms {
+  const words = searchTerms.split(',', MAX_SEARCH_TERMS).map((word) => word.trim());
   return { sym: words[0]?.toUpperCase() ?? '', words };
 }
 
 function speaksOf(coin: CoinSearchTerms): (post: FeedRecord) => boolean {
-  const speaks = createCoinMatcher(coin);
-  return ({ title, text, symbols }) => speaks({ title, text, symbols: JSON.parse(symbols) });
+  const isMentioned = createCoinMatcher(coin);
+  return ({ title, text, symbols }) => isMentioned({ title, text, symbols: JSON.parse(symbols) });
 }
 
 export async function loadPostsPage(
-  desk: CommunityServices,
-  { cursor, about, ...selection }: PostFilter & { cursor?: string },
+  services: CommunityServices,
+  { cursor, about: searchTerms, ...filter }: PostFilter & { cursor?: string },
   viewer: Viewer,
 ): Promise<PageOfRecords<FeedItem>> {
-  const pause = createYielder();
-  const coin = about ? coinOf(about) : null;
+  const yieldToOthers = createYielder();
+  const coin = searchTerms ? coinOf(searchTerms) : null;
   // There are few important posts, and they have an index of their own, so the search index isn't needed.
-  const question = coin && !selection.important ? buildCoinSearchQuery(selection.feed, coin) : undefined;
-  if (question === null) return { items: [], next: null };
-  const wanted = coin ? speaksOf(coin) : () => true;
+  const searchQuery = coin && !filter.important ? buildCoinSearchQuery(filter.feed, coin) : undefined;
+  if (searchQuery === null) return { items: [], next: null };
+  const isMatch = coin ? speaksOf(coin) : () => true;
   const found: FeedRecord[] = [];
-  const page = (next: string | null) => ({ items: found.map((post) => toFeedItem(desk, post, viewer)), next });
+  const createPage = (next: string | null) => ({
+    items: found.map((post) => toFeedItem(services, post, viewer)),
+    next,
+  });
   let before = Number(cursor ?? Number.MAX_SAFE_INTEGER);
   for (let searched = 0; searched < MOST_SEARCHED; searched += STEP) {
-    if (coin) await pause();
-    const posts = desk.records.posts({ ...selection, about: question }, before, STEP);
+    if (coin) await yieldToOthers();
+    const posts = services.records.posts({ ...filter, about: searchQuery }, before, STEP);
     for (const post of posts) {
-      if (!wanted(post)) continue;
-      if (found.length === POSTS) return page(String(post.id + 1));
+      if (!isMatch(post)) continue;
+      if (found.length === POSTS) return createPage(String(post.id + 1));
       found.push(post);
     }
-    if (posts.length < STEP) return page(null);
+    if (posts.length < STEP) return createPage(null);
     before = posts.at(-1)?.id ?? 0;
   }
-  return page(String(before));
+  return createPage(String(before));
 }
 
 /**
@@ -68,15 +71,15 @@ export async function loadPostsPage(
  * the device already shows its own later ones.
  */
 export function loadRepliesPage(
-  desk: CommunityServices,
+  services: CommunityServices,
   post: number,
   cursor: string | undefined,
   viewer: Viewer,
 ): PageOfRecords<FeedReply> {
-  const [after = 0, newest = desk.records.thread(post).newest ?? 0] = cursor?.split('-').map(Number) ?? [];
-  const found = desk.records.replies(post, after, newest, REPLIES + 1);
+  const [after = 0, newest = services.records.thread(post).newest ?? 0] = cursor?.split('-').map(Number) ?? [];
+  const found = services.records.replies(post, after, newest, REPLIES + 1);
   return {
-    items: found.slice(0, REPLIES).map((reply) => toFeedReply(desk, reply, viewer)),
+    items: found.slice(0, REPLIES).map((reply) => toFeedReply(services, reply, viewer)),
     next: found.length > REPLIES ? `${found[REPLIES - 1]?.id}-${newest}` : null,
   };
 }

@@ -11,30 +11,30 @@ import { requireFeed, getRecordParams, POST_ROUTE, requireFeedRecord } from './r
 
 const Words = Type.Optional(Type.String({ maxLength: 400 }));
 
-export function feedReadRoutes(desk: CommunityServices): FastifyPluginAsyncTypebox {
-  const viewer = (request: FastifyRequest) => desk.people.findSignedIn(request)?.account;
-  const post = (request: FastifyRequest) => requireFeedRecord(desk.records, getRecordParams(request));
+export function feedReadRoutes(services: CommunityServices): FastifyPluginAsyncTypebox {
+  const findViewer = (request: FastifyRequest) => services.people.findSignedIn(request)?.account;
+  const findPost = (request: FastifyRequest) => requireFeedRecord(services.records, getRecordParams(request));
   return async (api) => {
     api.get('/voice/:feed', withQuerySchema({ cursor: PostsCursor, about: Words, filter: Words }), async (request) => {
       const { cursor, about, filter } = request.query;
-      const selection = {
+      const postFilter = {
         feed: requireFeed(getRecordParams(request)),
         cursor,
         about,
         important: filter === 'important',
       };
-      return loadPostsPage(desk, selection, viewer(request));
+      return loadPostsPage(services, postFilter, findViewer(request));
     });
 
-    api.get(POST_ROUTE, async (request) => toFeedItem(desk, post(request), viewer(request)));
+    api.get(POST_ROUTE, async (request) => toFeedItem(services, findPost(request), findViewer(request)));
 
     api.get(`${POST_ROUTE}/comments`, withQuerySchema({ cursor: RepliesCursor }), async (request) =>
-      loadRepliesPage(desk, post(request).id, request.query.cursor, viewer(request)),
+      loadRepliesPage(services, findPost(request).id, request.query.cursor, findViewer(request)),
     );
 
     // News are written by the admins, so the article is the post's own text. Nothing is loaded from the outlet's page.
     api.get(`${POST_ROUTE}/article`, async (request): Promise<NewsArticle> => {
-      const { title, text = '', sources } = toFeedItem(desk, post(request), undefined);
+      const { title, text = '', sources } = toFeedItem(services, findPost(request), undefined);
       const paragraphs = text.split(/\n\s*\n/).map((paragraph) => paragraph.trim());
       return { title, source: sources?.[0], sources, paragraphs, full: true };
     });

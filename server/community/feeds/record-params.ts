@@ -17,8 +17,8 @@ export function getRecordParams(request: { params: unknown }): RecordParams {
   return request.params as RecordParams;
 }
 
-export function requireFeed(place: RecordParams): FeedKind {
-  const feed = FEEDS.find((known) => known === place.feed);
+export function requireFeed(params: RecordParams): FeedKind {
+  const feed = FEEDS.find((known) => known === params.feed);
   if (!feed) throw notFoundError();
   return feed;
 }
@@ -30,19 +30,19 @@ export function requireFeed(place: RecordParams): FeedKind {
 export function findFeedRecord(
   records: FeedRecordStore,
   { feed, id = '', cid }: RecordParams,
-  evenHidden = false,
+  includeHidden = false,
 ): FeedRecord | null {
-  const find = (wanted: string, parent: number | null) => {
-    const record = records.byId(wanted);
-    const fits = record && record.feed === feed && record.parent === parent;
-    return fits && (evenHidden || !record.hidden) ? record : null;
+  const find = (recordId: string, parent: number | null) => {
+    const record = records.byId(recordId);
+    const isMatch = record && record.feed === feed && record.parent === parent;
+    return isMatch && (includeHidden || !record.hidden) ? record : null;
   };
   const post = find(id, null);
   return post && typeof cid === 'string' ? find(cid, post.id) : post;
 }
 
-export function requireFeedRecord(...asked: Parameters<typeof findFeedRecord>): FeedRecord {
-  const record = findFeedRecord(...asked);
+export function requireFeedRecord(...args: Parameters<typeof findFeedRecord>): FeedRecord {
+  const record = findFeedRecord(...args);
   if (!record) throw notFoundError();
   return record;
 }

@@ -74,38 +74,38 @@ function shownOf(item: FeedItem | null, language: Language): Shown {
  * Returns the text for the time of maintenance. `ownerMessage` is the message that the server's owner has written about
  * it.
  */
-function closedFor(told: string, language: Language): Shown {
+function closedFor(ownerMessage: string, language: Language): Shown {
   const { closed, later } = TEXTS[language];
   return {
     title: closed,
-    text: told,
-    body: html`<h1>${closed}</h1>${told && html`<p dir="auto">${told}</p>`}<p>${later}</p>`,
+    text: ownerMessage,
+    body: html`<h1>${closed}</h1>${ownerMessage && html`<p dir="auto">${ownerMessage}</p>`}<p>${later}</p>`,
   };
 }
 
 function pageOf({ title, text, body }: Shown, language: Language): string {
   const { app, name } = TEXTS[language];
-  const lead = toSingleLine(text).slice(0, 200);
+  const description = toSingleLine(text).slice(0, 200);
   return html`<!doctype html>
 <html lang="${language}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${title} · Jovimar</title>
 <meta property="og:title" content="${title}">
-<meta property="og:description" content="${lead}">
+<meta property="og:description" content="${description}">
 <style>${STYLE}</style>
 <header><b>${name}</b><a href="/#voice">${app}</a></header>
 <article>${body}</article>
 </html>`.toString();
 }
 
-function send(reply: FastifyReply, status: number, shown: (language: Language) => Shown): FastifyReply {
+function send(reply: FastifyReply, status: number, createContent: (language: Language) => Shown): FastifyReply {
   const { language } = getClientInfo(reply.request);
   reply.code(status).header('Content-Security-Policy', POLICY).type('text/html; charset=utf-8');
-  return reply.send(pageOf(shown(language), language));
+  return reply.send(pageOf(createContent(language), language));
 }
 
-export function sharePageRoutes(desk: CommunityServices): FastifyPluginAsync {
+export function sharePageRoutes(services: CommunityServices): FastifyPluginAsync {
   return async (api) => {
     // A browser would show the JSON of the usual error response, so an HTML page is returned.
     api.setErrorHandler(async (error, _, reply) => {
@@ -113,8 +113,8 @@ export function sharePageRoutes(desk: CommunityServices): FastifyPluginAsync {
       return send(reply, error.statusCode, (language) => closedFor(error.message, language));
     });
     api.get('/share/:feed/:id', async (request, reply) => {
-      const post = findFeedRecord(desk.records, getRecordParams(request));
-      const item = post && toFeedItem(desk, post, undefined);
+      const post = findFeedRecord(services.records, getRecordParams(request));
+      const item = post && toFeedItem(services, post, undefined);
       return send(reply, post ? 200 : 404, (language) => shownOf(item, language));
     });
   };

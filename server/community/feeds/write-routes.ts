@@ -38,17 +38,17 @@ const SentPost = Type.Object({
 const checked = createValidator(SentPost);
 
 function sourceOf({ source, sourceName }: Static<typeof SentPost>): { name: string; url: string } {
-  const typed = source?.trim() ?? '';
+  const typedUrl = source?.trim() ?? '';
   // The app may have added "https://" to a text that already had the maximum length.
-  const fits = /^https?:\/\//i.test(typed) && typed.length <= MAX_LENGTH.source + 'https://'.length;
-  const url = fits && URL.canParse(typed) ? new URL(typed) : null;
+  const isUrlText = /^https?:\/\//i.test(typedUrl) && typedUrl.length <= MAX_LENGTH.source + 'https://'.length;
+  const url = isUrlText && URL.canParse(typedUrl) ? new URL(typedUrl) : null;
   if (!url) throw new HttpError(400, 'bad_source', "News need their outlet's http or https address");
   const name = toSingleLine(validateTextLength(sourceName, 0, MAX_LENGTH.sourceName));
   return { name: name || url.hostname.replace(/^www\./, ''), url: url.href };
 }
 
-function shown(desk: CommunityServices, record: FeedRecord, account: Account): FeedItem | FeedReply {
-  return record.parent === null ? toFeedItem(desk, record, account) : toFeedReply(desk, record, account);
+function shown(services: CommunityServices, record: FeedRecord, account: Account): FeedItem | FeedReply {
+  return record.parent === null ? toFeedItem(services, record, account) : toFeedReply(services, record, account);
 }
 
 /**
@@ -56,92 +56,97 @@ function shown(desk: CommunityServices, record: FeedRecord, account: Account): F
  * publish it twice. Throws if that one was hidden, or if the same text was published within `minIntervalMs`.
  */
 function earlier(
-  desk: CommunityServices,
+  services: CommunityServices,
   account: Account,
-  { print, draft }: Pick<NewFeedRecord, 'print' | 'draft'>,
-  onceInMs: number,
+  { print: fingerprint, draft }: Pick<NewFeedRecord, 'print' | 'draft'>,
+  minIntervalMs: number,
 ): FeedRecord | null {
-  const { records } = desk;
-  const own = records.findByDraft(account.id, draft);
-  if (own?.print === print && !own.hidden) return own;
+  const { records } = services;
+  const sameDraft = records.findByDraft(account.id, draft);
+  if (sameDraft?.print === fingerprint && !sameDraft.hidden) return sameDraft;
   // An earlier text from the same field was already published, and the device may not know that. That text stays, and
   // the device receives it before it can publish another one.
-  if (own && !own.hidden && hasFieldId(draft))
+  if (sameDraft && !sameDraft.hidden && hasFieldId(draft))
     throw new HttpError(409, 'conflict', 'Another text of this field has arrived', {
-      first: shown(desk, own, account),
+      first: shown(services, sameDraft, account),
     });
-  const record = records.findByFingerprint(account.id, print);
+  const record = records.findByFingerprint(account.id, fingerprint);
   if (!record) return null;
   const age = Date.now() - record.at;
   // The user has written the same text again, so this isn't a repeated request.
-  const another = (draft ?? '') !== (record.draft ?? draft ?? '');
-  if (!record.hidden && !another && age < RETRY_WINDOW_MS) return record;
-  if (record.hidden || age < onceInMs) throw new HttpError(409, 'duplicate', 'This was published already');
+  const isWrittenAgain = (draft ?? '') !== (record.draft ?? draft ?? '');
+  if (!record.hidden && !isWrittenAgain && age < RETRY_WINDOW_MS) return record;
+  if (record.hidden || age < minIntervalMs) throw new HttpError(409, 'duplicate', 'This was published already');
   return null;
 }
 
-function publish(desk: CommunityServices, account: Account, feed: FeedKind, body: Static<typeof SentPost>): FeedRecord {
-  const news = feed === 'news';
-  desk.manners.refuseBanned(account);
-  if (!news) desk.manners.refuseNameless(account);
+function publish(
+  services: CommunityServices,
+  account: Account,
+  feed: FeedKind,
+  body: Static<typeof SentPost>,
+): FeedRecord {
+  const isNews = feed === 'news';
+  services.manners.refuseBanned(account);
+  if (!isNews) services.manners.refuseNameless(account);
   const images = body.images?.map(({ data }) => data) ?? [];
   const content = {
     feed,
-    title: validateTextLength(body.title, Number(news), MAX_LENGTH.title, 'title'),
+    title: validateTextLength(body.title, Number(isNews), MAX_LENGTH.title, 'title'),
     text: validateTextLength(body.text, MIN_LENGTH.text, MAX_LENGTH.text[feed]),
     symbols: parseTickers(body.symbols),
-    ...(news && { source: sourceOf(body) }),
+    ...(isNews && { source: sourceOf(body) }),
   };
-  const print = fingerprintOf(content, images);
+  const fingerprint = fingerprintOf(content, images);
   const { draft } = body;
-  const first = earlier(desk, account, { print, draft }, DAY);
-  if (first) return first;
+  const earlierRecord = earlier(services, account, { print: fingerprint, draft }, DAY);
+  if (earlierRecord) return earlierRecord;
 
-  desk.manners.refuseLinks(account, `${content.title} ${content.text}`);
+  services.manners.refuseLinks(account, `${content.title} ${content.text}`);
   const pictures = images.map((image) => parseJpeg(image));
-  desk.manners.count(account, 'post');
-  return desk.records.add({ ...content, account: account.id, print, draft, pictures });
+  services.manners.count(account, 'post');
+  return services.records.add({ ...content, account: account.id, print: fingerprint, draft, pictures });
 }
 
-export function feedWriteRoutes(desk: CommunityServices, tickets: SupportTickets): FastifyPluginAsyncTypebox {
-  const { people, records, manners } = desk;
+export function feedWriteRoutes(services: CommunityServices, tickets: SupportTickets): FastifyPluginAsyncTypebox {
+  const { people: auth, records, manners: postingRules } = services;
   return async (api) => {
     api.post('/voice/:feed', { bodyLimit: LARGEST }, async (request) => {
       const feed = requireFeed(getRecordParams(request));
       const { body } = request;
       // An idea with a `clientId` is a private message to the support team and doesn't appear in the feed.
       if (feed === 'ideas' && isRecord(body) && 'clientId' in body) return tickets.receive(request, 'idea');
-      const { account } = feed === 'news' ? people.admin(request) : people.signedIn(request);
-      return toFeedItem(desk, publish(desk, account, feed, checked(body)), account);
+      const { account } = feed === 'news' ? auth.admin(request) : auth.signedIn(request);
+      return toFeedItem(services, publish(services, account, feed, checked(body)), account);
     });
 
     // Lets a device that got no response check whether its post was published.
     api.get('/voice/sent/:draft', async (request) => {
-      const { account } = people.signedIn(request);
+      const { account } = auth.signedIn(request);
       const { draft } = request.params as { draft: string };
       const record = records.findByDraft(account.id, draft);
       if (!record || record.draft !== draft || record.hidden) throw notFoundError();
-      return shown(desk, record, account);
+      return shown(services, record, account);
     });
 
     api.post(`${POST_ROUTE}/comments`, withBodySchema({ text: Text, replyTo: Text, draft: Draft }), async (request) => {
-      const { account } = people.signedIn(request);
-      manners.refuseBanned(account);
-      manners.refuseNameless(account);
-      const place = getRecordParams(request);
+      const { account } = auth.signedIn(request);
+      postingRules.refuseBanned(account);
+      postingRules.refuseNameless(account);
+      const params = getRecordParams(request);
       const cid = request.body.replyTo || null;
-      const { id: parent, feed } = requireFeedRecord(records, place);
+      const { id: parent, feed } = requireFeedRecord(records, params);
       const text = validateTextLength(request.body.text, 1, MAX_LENGTH.reply);
-      const print = fingerprintOf(parent, cid, text);
+      const fingerprint = fingerprintOf(parent, cid, text);
       const { draft } = request.body;
-      const first = earlier(desk, account, { print, draft }, 0);
-      if (first) return toFeedReply(desk, first, account);
+      const earlierRecord = earlier(services, account, { print: fingerprint, draft }, 0);
+      if (earlierRecord) return toFeedReply(services, earlierRecord, account);
 
-      const replyTo = cid ? requireFeedRecord(records, { ...place, cid }).id : undefined;
-      manners.refuseLinks(account, text);
-      manners.count(account, 'reply');
-      const reply = records.add({ account: account.id, feed, parent, replyTo, text, print, draft });
-      return toFeedReply(desk, reply, account);
+      const replyTo = cid ? requireFeedRecord(records, { ...params, cid }).id : undefined;
+      postingRules.refuseLinks(account, text);
+      postingRules.count(account, 'reply');
+      const reply = records.add({ account: account.id, feed, parent, replyTo, text, print: fingerprint, draft });
+      return toFeedReply(services, reply, account);
     });
   };
 }

@@ -13,38 +13,38 @@ import type { Target } from './reports';
 
 const LISTED_NEWS = 20;
 
-type Work = (square: CommunityData & DatabaseHandle, words: readonly string[]) => string[];
+type Work = (data: CommunityData & DatabaseHandle, args: readonly string[]) => string[];
 
-function command(takes: string, does: string, work: Work): AdminCommand {
+function command(parameters: string, description: string, work: Work): AdminCommand {
   return {
-    parameters: takes,
-    description: does,
-    run: (store, words) => work({ ...store, ...openCommunityData(store) }, words),
+    parameters: parameters,
+    description: description,
+    run: (store, args) => work({ ...store, ...openCommunityData(store) }, args),
   };
 }
 
-function targetOf(square: CommunityData & DatabaseHandle, typed = ''): Target {
-  if (!/^\d+$/.test(typed)) return { profile: resolveAccountId(square, typed) };
-  const record = square.records.byId(typed);
-  if (!record) throw new AdminCommandError(`There is no record ${typed}`);
+function targetOf(data: CommunityData & DatabaseHandle, recordOrName = ''): Target {
+  if (!/^\d+$/.test(recordOrName)) return { profile: resolveAccountId(data, recordOrName) };
+  const record = data.records.byId(recordOrName);
+  if (!record) throw new AdminCommandError(`There is no record ${recordOrName}`);
   return { record: record.id };
 }
 
 function settle(hidden: boolean): Work {
-  return (square, [typed]) => {
-    const target = targetOf(square, typed);
-    square.reports.settle(target, hidden);
-    return [hidden ? 'Hidden:' : 'Shown again:', formatReport(square, target)];
+  return (data, [recordOrName]) => {
+    const target = targetOf(data, recordOrName);
+    data.reports.settle(target, hidden);
+    return [hidden ? 'Hidden:' : 'Shown again:', formatReport(data, target)];
   };
 }
 
 function answer(accepted: boolean): Work {
-  return (square, [person, ...words]) => {
-    const [account, text] = [resolveAccountId(square, person), words.join(' ') || null];
-    if (!square.bans.current(account)?.appeal) throw new AdminCommandError(`${person} has appealed no ban`);
-    if (accepted) square.bans.lift(account, text);
-    else square.bans.reject(account, text);
-    return [accepted ? `${person} may write again.` : `${person} stays banned.`];
+  return (data, [name, ...args]) => {
+    const [account, text] = [resolveAccountId(data, name), args.join(' ') || null];
+    if (!data.bans.current(account)?.appeal) throw new AdminCommandError(`${name} has appealed no ban`);
+    if (accepted) data.bans.lift(account, text);
+    else data.bans.reject(account, text);
+    return [accepted ? `${name} may write again.` : `${name} stays banned.`];
   };
 }
 
@@ -56,11 +56,11 @@ function endOf(days = ''): number | null {
 }
 
 export const MODERATION_COMMANDS: AdminCommands = {
-  reports: command('', 'lists what was reported and waits for you', (square) =>
-    square.reports.waiting().map((target) => formatReport(square, target)),
+  reports: command('', 'lists what was reported and waits for you', (data) =>
+    data.reports.waiting().map((target) => formatReport(data, target)),
   ),
-  hidden: command('', 'lists all that is hidden', (square) =>
-    square.reports.hidden().map((target) => formatReport(square, target)),
+  hidden: command('', 'lists all that is hidden', (data) =>
+    data.reports.hidden().map((target) => formatReport(data, target)),
   ),
   hide: command(
     '<record or person>',
@@ -71,21 +71,21 @@ export const MODERATION_COMMANDS: AdminCommands = {
   ban: command(
     '<person> <days or forever> [reason]',
     'stops their posts, replies, reactions and reports',
-    (square, words) => {
-      const [person, days, ...reason] = words;
+    (data, args) => {
+      const [name, days, ...reason] = args;
       const until = endOf(days);
-      square.bans.impose(resolveAccountId(square, person), until, reason.join(' '));
-      return [`${person} is banned ${formatBanTerm({ until })}.`];
+      data.bans.impose(resolveAccountId(data, name), until, reason.join(' '));
+      return [`${name} is banned ${formatBanTerm({ until })}.`];
     },
   ),
-  unban: command('<person>', 'ends the ban', (square, [person]) => {
-    const account = resolveAccountId(square, person);
-    if (!square.bans.current(account)) throw new AdminCommandError(`${person} isn't banned`);
-    square.bans.lift(account);
-    return [`${person} may write again.`];
+  unban: command('<person>', 'ends the ban', (data, [name]) => {
+    const account = resolveAccountId(data, name);
+    if (!data.bans.current(account)) throw new AdminCommandError(`${name} isn't banned`);
+    data.bans.lift(account);
+    return [`${name} may write again.`];
   }),
-  appeals: command('', 'lists the appeals that wait for an answer', (square) =>
-    square.bans.listAppealed().map((ban) => formatAppeal(square, ban)),
+  appeals: command('', 'lists the appeals that wait for an answer', (data) =>
+    data.bans.listAppealed().map((ban) => formatAppeal(data, ban)),
   ),
   accept: command('<person> [answer]', 'answers an appeal and ends the ban', answer(true)),
   reject: command('<person> [answer]', 'answers an appeal and leaves the ban', answer(false)),
@@ -94,10 +94,10 @@ export const MODERATION_COMMANDS: AdminCommands = {
       .latestNews(LISTED_NEWS)
       .map(({ id, important, title }) => `${id}  ${important ? 'important: ' : ''}${toSingleLine(title)}`),
   ),
-  important: command('<record> [off]', 'marks news as important', (square, [typed = '', off]) => {
-    const news = square.records.byId(typed);
-    if (news?.feed !== 'news' || news.parent) throw new AdminCommandError(`${typed} is no item of the news`);
-    square.records.mark(news.id, 'important', off !== 'off');
+  important: command('<record> [off]', 'marks news as important', (data, [recordOrName = '', off]) => {
+    const news = data.records.byId(recordOrName);
+    if (news?.feed !== 'news' || news.parent) throw new AdminCommandError(`${recordOrName} is no item of the news`);
+    data.records.mark(news.id, 'important', off !== 'off');
     return [off === 'off' ? 'No longer important.' : 'Marked as important.'];
   }),
 };

@@ -15,31 +15,31 @@ export function getDisplayName({ profiles }: CommunityData, account: string): st
   return profiles.of(account).nick || account;
 }
 
-function contentOf(square: CommunityData, target: Target): { what: string; text: string } {
-  const record = target.record ? square.records.byId(target.record) : undefined;
+function contentOf(data: CommunityData, target: Target): { what: string; text: string } {
+  const record = target.record ? data.records.byId(target.record) : undefined;
   if (!record) {
-    const { account, about, photo } = square.profiles.of(target.profile ?? '');
+    const { account, about, photo } = data.profiles.of(target.profile ?? '');
     return { what: 'profile', text: photo ? `${about} /v1/avatars/${account}/${photo}` : about };
   }
   const kind = record.parent ? `reply to ${record.parent}` : 'post';
-  const pictures = square.files.of({ record: record.id }).map(mediaPath);
+  const pictures = data.files.of({ record: record.id }).map(mediaPath);
   return {
-    what: `${kind} in ${record.feed} by ${getDisplayName(square, record.account)}`,
+    what: `${kind} in ${record.feed} by ${getDisplayName(data, record.account)}`,
     text: [record.title && `${record.title}:`, record.text, ...pictures].join(' '),
   };
 }
 
-export function formatReport(square: CommunityData, target: Target): string {
-  const { what, text } = contentOf(square, target);
-  const reasons = square.reports.listReasons(target).join(', ');
-  const facts = [what, square.reports.isHidden(target) && 'hidden', reasons && `reported as ${reasons}`];
-  return `${formatTargetId(square, target)}  ${facts.filter(Boolean).join('; ')}\n  > ${toSingleLine(text)}`;
+export function formatReport(data: CommunityData, target: Target): string {
+  const { what, text } = contentOf(data, target);
+  const reasons = data.reports.listReasons(target).join(', ');
+  const facts = [what, data.reports.isHidden(target) && 'hidden', reasons && `reported as ${reasons}`];
+  return `${formatTargetId(data, target)}  ${facts.filter(Boolean).join('; ')}\n  > ${toSingleLine(text)}`;
 }
 
 export function formatBanTerm({ until }: Pick<Ban, 'until'>): string {
   return until === null ? 'for ever' : `until ${new Date(until).toISOString().slice(0, 10)}`;
 }
 
-export function formatAppeal(square: CommunityData, ban: Ban): string {
-  return `${getDisplayName(square, ban.account)}  banned ${formatBanTerm(ban)}: ${ban.reason}\n  > ${toSingleLine(ban.appeal ?? '')}`;
+export function formatAppeal(data: CommunityData, ban: Ban): string {
+  return `${getDisplayName(data, ban.account)}  banned ${formatBanTerm(ban)}: ${ban.reason}\n  > ${toSingleLine(ban.appeal ?? '')}`;
 }

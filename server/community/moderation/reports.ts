@@ -33,9 +33,9 @@ export class ReportStore {
       this.store
         .sql('INSERT OR IGNORE INTO reports VALUES (@record, @profile, @reporter, @reason, 0)')
         .run({ ...columns(target), reporter, reason });
-      const hides = this.listReasons(target).length >= ENOUGH && !this.isHidden(target);
-      if (hides) this.setHidden(target, true);
-      return hides;
+      const shouldHide = this.listReasons(target).length >= ENOUGH && !this.isHidden(target);
+      if (shouldHide) this.setHidden(target, true);
+      return shouldHide;
     });
   }
 

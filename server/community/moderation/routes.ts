@@ -17,23 +17,23 @@ import type { Target } from './reports';
 const REASONS = REPORT_REASONS.map(([id]) => id);
 const REPORT = withBodySchema({ reason: Type.Enum(REASONS), commentId: OptionalOrNull(Type.String()) });
 
-function tellOfHidden(desk: CommunityServices, target: Target): void {
-  const handle = formatTargetId(desk, target);
+function tellOfHidden(services: CommunityServices, target: Target): void {
+  const targetId = formatTargetId(services, target);
   const owner = target.record ? { record: target.record } : { profile: target.profile ?? '' };
-  void desk.post.toAdmins({
+  void services.post.toAdmins({
     subject: 'Jovimar: hidden after reports',
-    text: `${formatReport(desk, target)}\n\nnpm run admin restore ${handle}\nnpm run admin hide ${handle}`,
+    text: `${formatReport(services, target)}\n\nnpm run admin restore ${targetId}\nnpm run admin hide ${targetId}`,
     // The pictures are attached, because the paths of hidden ones no longer return them.
-    pictures: desk.files.of(owner).map(({ id, size }) => Buffer.concat([...desk.files.read(id, 0, size)])),
+    pictures: services.files.of(owner).map(({ id, size }) => Buffer.concat([...services.files.read(id, 0, size)])),
   });
 }
 
-function report(desk: CommunityServices, reporter: Account, author: string, target: Target, reason: string) {
-  desk.manners.refuseBanned(reporter);
+function report(services: CommunityServices, reporter: Account, author: string, target: Target, reason: string) {
+  services.manners.refuseBanned(reporter);
   if (author === reporter.id) throw new HttpError(403, 'own', 'This is your own');
-  desk.manners.count(reporter, 'report');
-  if (desk.reports.file(target, reporter.id, reason)) tellOfHidden(desk, target);
-  return { hidden: desk.reports.isHidden(target) };
+  services.manners.count(reporter, 'report');
+  if (services.reports.file(target, reporter.id, reason)) tellOfHidden(services, target);
+  return { hidden: services.reports.isHidden(target) };
 }
 
 function appealState({ bans }: CommunityServices, { id }: Account): AppealState {
@@ -48,36 +48,36 @@ function appealState({ bans }: CommunityServices, { id }: Account): AppealState 
   };
 }
 
-export function reportAndAppealRoutes(desk: CommunityServices): FastifyPluginAsyncTypebox {
-  const { people, records, bans, post } = desk;
+export function reportAndAppealRoutes(services: CommunityServices): FastifyPluginAsyncTypebox {
+  const { people: auth, records, bans, post: mailer } = services;
   return async (api) => {
     api.post(`${POST_ROUTE}/report`, REPORT, async (request) => {
-      const { account } = people.signedIn(request);
+      const { account } = auth.signedIn(request);
       const record = requireFeedRecord(records, { ...getRecordParams(request), cid: request.body.commentId });
-      return report(desk, account, record.account, { record: record.id }, request.body.reason);
+      return report(services, account, record.account, { record: record.id }, request.body.reason);
     });
 
     api.post('/users/:id/report', REPORT, async (request) => {
-      const { account } = people.signedIn(request);
-      const { id } = requireMember(desk, request);
-      return report(desk, account, id, { profile: id }, request.body.reason);
+      const { account } = auth.signedIn(request);
+      const { id } = requireMember(services, request);
+      return report(services, account, id, { profile: id }, request.body.reason);
     });
 
-    api.get('/appeal', async (request) => appealState(desk, people.signedIn(request).account));
+    api.get('/appeal', async (request) => appealState(services, auth.signedIn(request).account));
 
     api.post('/appeal', withBodySchema({ text: Type.String() }), async (request) => {
-      const { id } = people.signedIn(request).account;
+      const { id } = auth.signedIn(request).account;
       const ban = bans.current(id);
       if (!ban) throw new HttpError(409, 'not_banned', 'This account may write');
       const appeal = validateTextLength(request.body.text, MIN_LENGTH.appeal, MAX_LENGTH.appeal);
       if (ban.appeal) throw new HttpError(409, 'appeal_exists', 'This ban was appealed already');
       bans.appeal(id, appeal);
-      const ways = ['accept', 'reject'].map(
-        (word) => `npm run admin ${word} ${getDisplayName(desk, id)} "your answer"`,
+      const commands = ['accept', 'reject'].map(
+        (word) => `npm run admin ${word} ${getDisplayName(services, id)} "your answer"`,
       );
-      void post.toAdmins({
+      void mailer.toAdmins({
         subject: 'Jovimar: an appeal',
-        text: `${formatAppeal(desk, { ...ban, appeal })}\n\n${ways.join('\n')}`,
+        text: `${formatAppeal(services, { ...ban, appeal })}\n\n${commands.join('\n')}`,
       });
       return {};
     });

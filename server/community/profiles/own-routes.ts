@@ -17,7 +17,7 @@ import { toProfileCard } from './profile-card';
 const PHOTO_SIDE = 512;
 const PHOTO = { ...withBodySchema({ image: Type.String(withErrorCode('bad_image')) }), bodyLimit: 2 * 1024 * 1024 };
 
-function recordOf({ profiles, bans, people }: CommunityServices, account: Account): ProfileRecord {
+function recordOf({ profiles, bans, people: auth }: CommunityServices, account: Account): ProfileRecord {
   const profile = profiles.of(account.id);
   const ban = bans.current(account.id);
   const until = nameLockedUntil(profile);
@@ -31,52 +31,52 @@ function recordOf({ profiles, bans, people }: CommunityServices, account: Accoun
     appealAccepted: bans.wasLiftedRecently(account.id),
     depositShow: profile.deposit_show > 0,
     stats: { rating: profile.rating },
-    user: people.user(account),
+    user: auth.user(account),
   };
 }
 
 async function askForCode(
   { codes }: CommunityServices,
-  claim: CodeSubject,
+  codeSubject: CodeSubject,
   request: FastifyRequest,
 ): Promise<CodeAnswer> {
-  if (!codes.wait(claim)) await codes.send(claim, getClientInfo(request));
-  return { codeRequired: true, email: maskEmailAddress(claim.mail), retryAfter: codes.wait(claim) };
+  if (!codes.wait(codeSubject)) await codes.send(codeSubject, getClientInfo(request));
+  return { codeRequired: true, email: maskEmailAddress(codeSubject.mail), retryAfter: codes.wait(codeSubject) };
 }
 
-export function ownProfileRoutes(desk: CommunityServices): FastifyPluginAsyncTypebox {
-  const { people, profiles, codes, manners } = desk;
+export function ownProfileRoutes(services: CommunityServices): FastifyPluginAsyncTypebox {
+  const { people: auth, profiles, codes, manners: postingRules } = services;
   return async (api) => {
-    api.get('/profile', async (request) => recordOf(desk, people.signedIn(request).account));
+    api.get('/profile', async (request) => recordOf(services, auth.signedIn(request).account));
 
     api.put('/profile', withBodySchema(PROFILE_FIELDS), async (request) => {
-      const { account } = people.signedIn(request);
-      const change = validateProfileChange(desk, account, request.body);
+      const { account } = auth.signedIn(request);
+      const change = validateProfileChange(services, account, request.body);
       const { code, depositShow } = request.body;
-      const claim = { mail: account.mail, purpose: 'nick', account: account.id } as const;
+      const codeSubject = { mail: account.mail, purpose: 'nick', account: account.id } as const;
       if (change.renamed_at) {
-        if (!code) return askForCode(desk, claim, request);
-        codes.check(claim, code, getClientInfo(request));
+        if (!code) return askForCode(services, codeSubject, request);
+        codes.check(codeSubject, code, getClientInfo(request));
       }
       const hadDeposit = profiles.of(account.id).deposit_usd !== null;
       profiles.change(account.id, change);
-      if (change.renamed_at) codes.spend(claim);
-      if (hadDeposit && depositShow === false) truncateJournal(desk.db);
-      return recordOf(desk, account);
+      if (change.renamed_at) codes.spend(codeSubject);
+      if (hadDeposit && depositShow === false) truncateJournal(services.db);
+      return recordOf(services, account);
     });
 
     api.post('/profile/avatar', PHOTO, async (request) => {
-      const { account } = people.signedIn(request);
+      const { account } = auth.signedIn(request);
       const photo = parseJpeg(request.body.image, PHOTO_SIDE);
-      manners.count(account, 'photo');
+      postingRules.count(account, 'photo');
       profiles.setPhoto(account.id, photo);
-      return recordOf(desk, account);
+      return recordOf(services, account);
     });
 
     api.post('/profile/avatar/remove', async (request) => {
-      const { account } = people.signedIn(request);
+      const { account } = auth.signedIn(request);
       profiles.setPhoto(account.id, null);
-      return recordOf(desk, account);
+      return recordOf(services, account);
     });
   };
 }

@@ -21,12 +21,12 @@ export function requireMember({ accounts, profiles }: CommunityServices, { param
   return account;
 }
 
-export function publicProfileRoutes(desk: CommunityServices): FastifyPluginAsyncTypebox {
-  const { people, profiles, records, bans, files } = desk;
+export function publicProfileRoutes(services: CommunityServices): FastifyPluginAsyncTypebox {
+  const { people: auth, profiles, records, bans, files } = services;
   return async (api) => {
     api.get('/users/:id', async (request): Promise<PublicProfile> => {
-      const [viewer, member] = [people.findSignedIn(request)?.account, requireMember(desk, request)];
-      const { id, role, created } = people.user(member);
+      const [viewer, member] = [auth.findSignedIn(request)?.account, requireMember(services, request)];
+      const { id, role, created } = auth.user(member);
       const profile = profiles.of(id);
       const written = records.countWrittenBy(id);
       return {
@@ -49,9 +49,9 @@ export function publicProfileRoutes(desk: CommunityServices): FastifyPluginAsync
     api.get('/users/:id/items', listed, async (request) => {
       const { feed = 'ideas', cursor } = request.query;
       return loadPostsPage(
-        desk,
-        { feed, cursor, author: requireMember(desk, request).id },
-        people.findSignedIn(request)?.account,
+        services,
+        { feed, cursor, author: requireMember(services, request).id },
+        auth.findSignedIn(request)?.account,
       );
     });
 

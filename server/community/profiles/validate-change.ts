@@ -38,25 +38,26 @@ export function nameLockedUntil({ renamed_at: at }: Profile): number | null {
 }
 
 function nameChange(
-  { profiles, people }: CommunityServices,
+  { profiles, people: auth }: CommunityServices,
   account: Account,
   profile: Profile,
-  sent: Sent,
+  body: Sent,
 ): ProfileChange {
-  const nick = sent.nick?.trim() ?? profile.nick;
+  const nick = body.nick?.trim() ?? profile.nick;
   if (nick === profile.nick) return {};
-  const fault = validateName(nick);
-  if (fault) throw new HttpError(400, fault, 'This is no name');
+  const errorCode = validateName(nick);
+  if (errorCode) throw new HttpError(400, errorCode, 'This is no name');
   const until = nameLockedUntil(profile);
   if (until) {
     const retryAfter = Math.ceil((until - Date.now()) / SECOND);
     throw new HttpError(429, 'nick_too_soon', 'A name changes once in half a year', { retryAfter });
   }
-  if (RESERVED.test(nick.replace(/[\d_.-]/g, '')) && !people.isAdmin(account)) {
+  if (RESERVED.test(nick.replace(/[\d_.-]/g, '')) && !auth.isAdmin(account)) {
     throw new HttpError(409, 'login_reserved', 'This name is kept for the team');
   }
-  const bearer = profiles.findByNick(nick);
-  if (bearer && bearer.account !== account.id) throw new HttpError(409, 'login_taken', 'This name is taken');
+  const otherProfile = profiles.findByNick(nick);
+  if (otherProfile && otherProfile.account !== account.id)
+    throw new HttpError(409, 'login_taken', 'This name is taken');
   return { nick, renamed_at: profile.nick ? Date.now() : null };
 }
 
@@ -64,8 +65,9 @@ function nameChange(
 function lookChange(profile: Profile, { badge = profile.badge, glow = profile.glow }: Sent): ProfileChange {
   if (badge === profile.badge && glow === profile.glow) return {};
   if (profile.rating < 0) throw new HttpError(403, 'rating_negative', 'Below zero the look stays as it is');
-  const need = badge === profile.badge ? 0 : (rankNeed(badge) ?? 0);
-  if (profile.rating < need) throw new HttpError(403, 'level_required', 'This sticker needs a higher rating', { need });
+  const neededRating = badge === profile.badge ? 0 : (rankNeed(badge) ?? 0);
+  if (profile.rating < neededRating)
+    throw new HttpError(403, 'level_required', 'This sticker needs a higher rating', { need: neededRating });
   if (!isGlowAllowed({ badge, glow }))
     throw new HttpError(403, 'special_glow', "This highlight needs a rank's sticker");
   return { badge, glow };
@@ -78,13 +80,13 @@ function depositChange(profile: Profile, { depositShow = profile.deposit_show > 
   return { deposit_show: 1, deposit_usd: Math.round(deposit), deposit_at: Date.now() };
 }
 
-export function validateProfileChange(desk: CommunityServices, account: Account, sent: Sent): ProfileChange {
-  const profile = desk.profiles.of(account.id);
+export function validateProfileChange(services: CommunityServices, account: Account, body: Sent): ProfileChange {
+  const profile = services.profiles.of(account.id);
   return {
-    ...nameChange(desk, account, profile, sent),
-    ...lookChange(profile, sent),
-    ...depositChange(profile, sent),
-    ...(sent.about !== undefined && { about: validateTextLength(sent.about, 0, MAX_LENGTH.about) }),
-    ...(sent.tickers && { tickers: JSON.stringify(parseTickers(sent.tickers)) }),
+    ...nameChange(services, account, profile, body),
+    ...lookChange(profile, body),
+    ...depositChange(profile, body),
+    ...(body.about !== undefined && { about: validateTextLength(body.about, 0, MAX_LENGTH.about) }),
+    ...(body.tickers && { tickers: JSON.stringify(parseTickers(body.tickers)) }),
   };
 }

@@ -70,10 +70,10 @@ export class FeedRecordStore {
   }
 
   /** Returns the account's latest post or reply with the same content. */
-  findByFingerprint(account: string, print: string): FeedRecord | undefined {
+  findByFingerprint(account: string, fingerprint: string): FeedRecord | undefined {
     return this.store
       .sql<FeedRecord>('SELECT * FROM records WHERE account = ? AND print = ? ORDER BY id DESC LIMIT 1')
-      .get(account, print);
+      .get(account, fingerprint);
   }
 
   /** Returns the latest post or reply that was written in the same input field as this draft, whatever its text. */
@@ -86,14 +86,14 @@ export class FeedRecordStore {
 
   /** Returns posts, the newest first. */
   posts({ feed, author, important, about }: PostFilter, before: number, most: number): FeedRecord[] {
-    const narrowed = `${author ? 'AND account = @author' : ''} ${important ? 'AND important = 1' : ''}`;
+    const conditions = `${author ? 'AND account = @author' : ''} ${important ? 'AND important = 1' : ''}`;
     // CROSS JOIN makes SQLite read the search index first, and then only the posts that it finds.
     const [list, id] = about
       ? ['spoken CROSS JOIN records ON id = spoken.rowid AND spoken MATCH @about', 'spoken.rowid']
       : ['records', 'id'];
     return this.store
       .sql<FeedRecord>(
-        `SELECT records.* FROM ${list} WHERE parent IS NULL AND hidden = 0 AND feed = @feed ${narrowed}
+        `SELECT records.* FROM ${list} WHERE parent IS NULL AND hidden = 0 AND feed = @feed ${conditions}
          AND ${id} < @before ORDER BY ${id} DESC LIMIT @most`,
       )
       .all({ feed, author, about, before, most });
@@ -131,9 +131,9 @@ export class FeedRecordStore {
     return row.get(account) as ReturnType<FeedRecordStore['countWrittenBy']>;
   }
 
-  add({ pictures = [], symbols = [], source, ...given }: NewFeedRecord): FeedRecord {
-    const { title = '', parent = null, replyTo = null, draft = null, at = Date.now() } = given;
-    const points = POINTS[parent ? 'reply' : given.feed];
+  add({ pictures = [], symbols = [], source, ...fields }: NewFeedRecord): FeedRecord {
+    const { title = '', parent = null, replyTo = null, draft = null, at = Date.now() } = fields;
+    const points = POINTS[parent ? 'reply' : fields.feed];
     const lists = { symbols: JSON.stringify(symbols), source: source ? JSON.stringify(source) : null };
     const insert = this.store.sql(
       `INSERT INTO records (account, feed, parent, reply_to, at, points, print, draft, source, symbols, title, text)
@@ -141,7 +141,7 @@ export class FeedRecordStore {
        RETURNING *`,
     );
     return inTransaction(this.store, () => {
-      const record = insert.get({ ...given, ...lists, title, parent, replyTo, draft, at, points }) as FeedRecord;
+      const record = insert.get({ ...fields, ...lists, title, parent, replyTo, draft, at, points }) as FeedRecord;
       if (!parent)
         this.store.sql('INSERT INTO spoken (rowid, words) VALUES (?, ?)').run(record.id, buildSearchText(record));
       for (const picture of pictures) this.files.addPicture({ record: record.id }, picture);
@@ -149,8 +149,8 @@ export class FeedRecordStore {
     });
   }
 
-  mark(id: number, flag: 'hidden' | 'important', on: boolean): void {
-    this.store.sql(`UPDATE records SET ${flag} = ? WHERE id = ?`).run(Number(on), id);
+  mark(id: number, flag: 'hidden' | 'important', isOn: boolean): void {
+    this.store.sql(`UPDATE records SET ${flag} = ? WHERE id = ?`).run(Number(isOn), id);
   }
 
   /** Deletes a post or reply with its replies, reactions, reports and pictures. */

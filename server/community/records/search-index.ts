@@ -30,21 +30,21 @@ export function buildSearchText({
 const MOST_THREES = 60;
 
 /** Returns a search expression with the trigrams of a word. */
-function threes(word: string, most: number): string {
-  const signs = [...word.replaceAll('\0', ' ')];
-  const found = signs.slice(2).map((last, at) => `${signs[at]}${signs[at + 1]}${last}`);
+function threes(word: string, maxCount: number): string {
+  const characters = [...word.replaceAll('\0', ' ')];
+  const found = characters.slice(2).map((last, index) => `${characters[index]}${characters[index + 1]}${last}`);
   return [...new Set(found)]
-    .slice(0, most)
-    .map((three) => `"${three.replaceAll('"', '""')}"`)
+    .slice(0, maxCount)
+    .map((trigram) => `"${trigram.replaceAll('"', '""')}"`)
     .join(' AND ');
 }
 
 /** Returns a query in the syntax of SQLite's full-text search; null if the terms are too short for it. */
 export function buildCoinSearchQuery(feed: string, { sym, words }: CoinSearchTerms): string | null {
   const { tickers, names } = splitSearchTerms({ words });
-  const sought = [...new Set([sym, ...tickers])].map(marked).concat(names);
-  const any = sought.map((word) => threes(word, MOST_THREES / sought.length)).filter(Boolean);
-  return any.length > 0
-    ? `${threes(feedMark(feed), MOST_THREES)} AND (${any.map((word) => `(${word})`).join(' OR ')})`
+  const searchedWords = [...new Set([sym, ...tickers])].map(marked).concat(names);
+  const wordQueries = searchedWords.map((word) => threes(word, MOST_THREES / searchedWords.length)).filter(Boolean);
+  return wordQueries.length > 0
+    ? `${threes(feedMark(feed), MOST_THREES)} AND (${wordQueries.map((word) => `(${word})`).join(' OR ')})`
     : null;
 }

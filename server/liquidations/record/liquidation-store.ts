@@ -49,7 +49,7 @@ function addCoins(span: number): string {
 
 export class LiquidationStore {
   /** Adds the liquidations in the given order, in one transaction. */
-  readonly add: (told: readonly ReportedLiquidation[]) => void;
+  readonly add: (liquidations: readonly ReportedLiquidation[]) => void;
   private readonly addUp: () => void;
   private readers = 0;
 
@@ -58,7 +58,7 @@ export class LiquidationStore {
     const insert = db.prepare(
       'INSERT INTO liquidations (at, sym, ex, side, usd, price, pair) VALUES (?, ?, ?, ?, ?, ?, ?)',
     );
-    const noteHours = db.prepare(IDS_OF_HOURS);
+    const saveHourIds = db.prepare(IDS_OF_HOURS);
     const addUp = [
       NEW_HOURS,
       ...[HOUR, DAY, WEEK].flatMap((span) => [addTotals(span, 'sym'), addTotals(span, "''"), addCoins(span)]),
@@ -68,10 +68,11 @@ export class LiquidationStore {
     this.addUp = db.transaction(() => {
       for (const statement of addUp) statement.run();
     });
-    this.add = db.transaction((told: readonly ReportedLiquidation[]) => {
+    this.add = db.transaction((liquidations: readonly ReportedLiquidation[]) => {
       const last = this.last();
-      for (const { at, sym, ex, side, usd, price, pair } of told) insert.run(at, sym, ex, side, usd, price, pair);
-      noteHours.run({ last });
+      for (const { at, sym, ex, side, usd, price, pair } of liquidations)
+        insert.run(at, sym, ex, side, usd, price, pair);
+      saveHourIds.run({ last });
       this.addUpWhenDue();
     });
   }
@@ -142,10 +143,10 @@ export class LiquidationStore {
     if (below > this.lastTotalledId() && this.readers > 0) return;
     if (below > this.lastTotalledId()) this.addUp();
     this.db.prepare('DELETE FROM liquidation_hours WHERE t < ?').run(oldest);
-    const drop = this.db.prepare(
+    const deleteNext = this.db.prepare(
       `DELETE FROM liquidations WHERE id IN (SELECT id FROM liquidations WHERE id < ? LIMIT ${DROPPED_AT_ONCE})`,
     );
-    const pause = createYielder();
-    while (this.db.open && drop.run(below).changes > 0) await pause();
+    const yieldToOthers = createYielder();
+    while (this.db.open && deleteNext.run(below).changes > 0) await yieldToOthers();
   }
 }

@@ -14,12 +14,12 @@ const SIZES = [1_000_000, 100_000, 10_000];
  * `getSqlParameters` returns their values.
  */
 export function buildExchangeSideSql({ exchanges, side }: LiquidationFilter): string {
-  const venues = exchanges ? `AND ex IN (${exchanges.map((_, place) => `:ex${place}`).join(', ')})` : '';
-  return `${venues} ${side ? 'AND side = :side' : ''}`;
+  const exchangeCondition = exchanges ? `AND ex IN (${exchanges.map((_, index) => `:ex${index}`).join(', ')})` : '';
+  return `${exchangeCondition} ${side ? 'AND side = :side' : ''}`;
 }
 
 export function getSqlParameters({ exchanges = [], sym = '', ...filter }: LiquidationFilter) {
-  return { ...filter, sym, ...Object.fromEntries(exchanges.map((ex, place) => [`ex${place}`, ex])) };
+  return { ...filter, sym, ...Object.fromEntries(exchanges.map((ex, index) => [`ex${index}`, ex])) };
 }
 
 /**
@@ -27,7 +27,7 @@ export function getSqlParameters({ exchanges = [], sym = '', ...filter }: Liquid
  * fifth of all liquidations.
  */
 function listFor({ sym, min }: LiquidationFilter): string {
-  const size = SIZES.find((least) => least <= min) ?? 0;
+  const size = SIZES.find((size) => size <= min) ?? 0;
   if (sym && size < 100_000) return 'liquidations INDEXED BY liquidations_of_coin WHERE sym = :sym';
   if (size) return `liquidations INDEXED BY liquidations_from_${size} WHERE usd >= ${size}`;
   return 'liquidations NOT INDEXED WHERE true';
@@ -65,16 +65,16 @@ export class LiquidationSearch {
     if (ids.low === null) return;
     let low = Math.max(ids.low, Math.floor(after) + 1);
     let high = Math.min(ids.high, Math.ceil(before) - 1);
-    const farEnd = this.db
+    const findSliceEnd = this.db
       .prepare<object, number>(
         `SELECT id FROM ${this.list} AND id BETWEEN :low AND :high
          ORDER BY id ${newestFirst ? 'DESC' : ''} LIMIT 1 OFFSET ${SLICE_SIZE - 1}`,
       )
       .pluck();
-    const pause = createYielder();
+    const yieldToOthers = createYielder();
     while (low <= high) {
-      await pause();
-      const end = farEnd.get({ ...this.values, low, high }) ?? (newestFirst ? low : high);
+      await yieldToOthers();
+      const end = findSliceEnd.get({ ...this.values, low, high }) ?? (newestFirst ? low : high);
       yield newestFirst ? { low: end, high } : { low, high: end };
       if (newestFirst) high = end - 1;
       else low = end + 1;
@@ -82,10 +82,10 @@ export class LiquidationSearch {
   }
 
   /** Returns a function that runs a query on those liquidations of a slice that match the filter. */
-  select<Row>(columns: string, tail = ''): (slice: IdRange, values?: object) => Row[] {
+  select<Row>(columns: string, clauses = ''): (slice: IdRange, values?: object) => Row[] {
     const statement = this.db.prepare<object, Row>(
       `SELECT ${columns} FROM ${this.list} AND id BETWEEN :low AND :high AND at BETWEEN :from AND :to AND usd >= :min
-       ${this.filter.sym ? 'AND sym = :sym' : ''} ${buildExchangeSideSql(this.filter)} ${tail}`,
+       ${this.filter.sym ? 'AND sym = :sym' : ''} ${buildExchangeSideSql(this.filter)} ${clauses}`,
     );
     return (slice, values) => statement.all({ ...this.values, ...slice, ...values });
   }

@@ -41,7 +41,7 @@ async function* ofSingles(
   db: Database,
   filter: LiquidationFilter,
   step: number,
-  walk: SliceOptions,
+  sliceOptions: SliceOptions,
 ): AsyncGenerator<PartialTotals> {
   if (filter.from > filter.to) return;
   const search = new LiquidationSearch(db, filter);
@@ -51,7 +51,7 @@ async function* ofSingles(
     'GROUP BY t, ex, side',
   );
   const coins = search.select<CoinTotal>(`sym, ${SIDES}, count(*) AS n`, 'GROUP BY sym');
-  for await (const slice of search.slices(walk)) yield { cells: cells(slice), coins: coins(slice) };
+  for await (const slice of search.slices(sliceOptions)) yield { cells: cells(slice), coins: coins(slice) };
 }
 
 function coinsOfPeriod(filter: LiquidationFilter): string {
@@ -63,43 +63,45 @@ function coinsOfPeriod(filter: LiquidationFilter): string {
 
 async function* ofTotals(db: Database, filter: LiquidationFilter, hours: readonly [number, number], step: number) {
   const values = getSqlParameters(filter);
-  async function* rows<Row>(sql: string, wanted: readonly Period[]): AsyncGenerator<Row[]> {
+  async function* readPeriods<Row>(sql: string, periods: readonly Period[]): AsyncGenerator<Row[]> {
     const statement = db.prepare<object, Row>(sql);
-    const pause = createYielder();
-    for (const period of wanted) {
-      await pause();
+    const yieldToOthers = createYielder();
+    for (const period of periods) {
+      await yieldToOthers();
       yield statement.all({ ...values, ...period });
     }
   }
   const cellsOfPeriod = `
     SELECT t, ex, side, usd, n, top_usd AS topUsd, top_id AS topId, top_at AS topAt, top_sym AS topSym
     FROM liquidation_totals WHERE span = :span AND t = :t AND sym = :sym ${buildExchangeSideSql(filter)}`;
-  for await (const cells of rows<PeriodTotal>(cellsOfPeriod, periods(...hours, step))) yield { cells, coins: [] };
-  for await (const coins of rows<CoinTotal>(coinsOfPeriod(filter), periods(...hours))) yield { cells: [], coins };
+  for await (const cells of readPeriods<PeriodTotal>(cellsOfPeriod, periods(...hours, step)))
+    yield { cells, coins: [] };
+  for await (const coins of readPeriods<CoinTotal>(coinsOfPeriod(filter), periods(...hours)))
+    yield { cells: [], coins };
 }
 
 /** Adds up the liquidations that match the filter. No result covers more than one period of length `step`. */
 export async function* sumLiquidations(
-  record: LiquidationStore,
+  store: LiquidationStore,
   filter: LiquidationFilter,
   step = WEEK,
 ): AsyncGenerator<PartialTotals> {
-  const { db } = record;
-  const since = record.since();
+  const { db } = store;
+  const since = store.since();
   if (since === undefined) return;
   // Liquidations that are recorded during the search aren't included.
-  const before = record.last() + 1;
+  const before = store.last() + 1;
   // The totals don't contain the sizes of single liquidations, so they can't be filtered by size.
   if (filter.min > 0) return yield* ofSingles(db, filter, step, { before });
 
   const [from, end] = [Math.max(filter.from, since), filter.to + 1];
   // If only the total of an hour is left, the whole hour is included.
-  const singlesSince = record.findFirstDetailedHour() ?? Infinity;
+  const singlesSince = store.findFirstDetailedHour() ?? Infinity;
   const first = startOfPeriod(from < singlesSince ? from : from + HOUR - 1, HOUR);
   const last = startOfPeriod(end <= singlesSince ? end + HOUR - 1 : end, HOUR);
   if (first >= last) return yield* ofSingles(db, filter, step, { before });
   yield* ofSingles(db, { ...filter, from, to: first - 1 }, step, { before });
   yield* ofTotals(db, filter, [first, last], step);
-  yield* ofSingles(db, { ...filter, from: first, to: last - 1 }, step, { before, after: record.lastTotalledId() });
+  yield* ofSingles(db, { ...filter, from: first, to: last - 1 }, step, { before, after: store.lastTotalledId() });
   yield* ofSingles(db, { ...filter, from: last }, step, { before });
 }

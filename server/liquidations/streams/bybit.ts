@@ -7,23 +7,23 @@ const CONTRACTS = 'https://api.bybit.com/v5/market/instruments-info?category=lin
 const PAGES_AT_MOST = 5;
 const TOPICS_AT_ONCE = 10;
 
-function readContracts(answer: unknown) {
-  const traded = arrayOrEmpty(valueAtPath(answer, 'result', 'list')).filter(
+function readContracts(response: unknown) {
+  const traded = arrayOrEmpty(valueAtPath(response, 'result', 'list')).filter(
     (row) => valueAtPath(row, 'status') === 'Trading',
   );
   return {
     names: traded.map((row) => text(valueAtPath(row, 'symbol'))),
-    next: text(valueAtPath(answer, 'result', 'nextPageCursor')),
+    next: text(valueAtPath(response, 'result', 'nextPageCursor')),
   };
 }
 
 export const bybit: LiquidationStream = {
   ex: 'bybit',
   address: 'wss://stream.bybit.com/v5/public/linear',
-  async contracts(ask) {
+  async contracts(reader) {
     const found: string[] = [];
     for (let page = 0, url = CONTRACTS; page < PAGES_AT_MOST; page++) {
-      const { names, next } = await ask.now(url, parseJsonWith(readContracts));
+      const { names, next } = await reader.now(url, parseJsonWith(readContracts));
       found.push(...names);
       if (!next) break;
       // The cursor is already URL-encoded.

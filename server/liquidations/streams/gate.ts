@@ -13,9 +13,9 @@ import {
 const CONTRACTS = 'https://api.gateio.ws/api/v4/futures/usdt/contracts';
 const CHANNEL = 'futures.public_liquidates';
 
-function readContracts(answer: unknown): Contracts {
+function readContracts(response: unknown): Contracts {
   return new Map(
-    requireRows(arrayOrEmpty(answer)).map((row) => [
+    requireRows(arrayOrEmpty(response)).map((row) => [
       text(valueAtPath(row, 'name')),
       { size: figure(valueAtPath(row, 'quanto_multiplier')) },
     ]),
@@ -38,7 +38,7 @@ export const gate: LiquidationStream = {
   address: 'wss://fx-ws.gateio.ws/v4/ws/usdt',
   // Without this header, sizes are rounded to whole contracts.
   headers: { 'X-Gate-Size-Decimal': '1' },
-  contracts: (ask) => ask.now(CONTRACTS, parseJsonWith(readContracts)),
+  contracts: (reader) => reader.now(CONTRACTS, parseJsonWith(readContracts)),
   subscribe: () => [{ time: seconds(), channel: CHANNEL, event: 'subscribe', payload: ['!all'] }],
   ping: () => ({ time: seconds(), channel: 'futures.ping' }),
   read(frame, contracts) {

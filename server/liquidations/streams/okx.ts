@@ -13,9 +13,9 @@ import {
 
 const CONTRACTS = 'https://www.okx.com/api/v5/public/instruments?instType=SWAP';
 
-function readContracts(answer: unknown): Contracts {
+function readContracts(response: unknown): Contracts {
   return new Map(
-    requireRows(arrayOrEmpty(valueAtPath(answer, 'data'))).map((row) => [
+    requireRows(arrayOrEmpty(valueAtPath(response, 'data'))).map((row) => [
       text(valueAtPath(row, 'instId')),
       { size: figure(valueAtPath(row, 'ctVal')), inverse: valueAtPath(row, 'ctType') === 'inverse' },
     ]),
@@ -41,7 +41,7 @@ function rowsOf(entry: unknown, contracts: Contracts): ParsedLiquidation[] {
 export const okx: LiquidationStream = {
   ex: 'okx',
   address: 'wss://ws.okx.com:8443/ws/v5/public',
-  contracts: (ask) => ask.now(CONTRACTS, parseJsonWith(readContracts)),
+  contracts: (reader) => reader.now(CONTRACTS, parseJsonWith(readContracts)),
   subscribe: () => [{ op: 'subscribe', args: [{ channel: 'liquidation-orders', instType: 'SWAP' }] }],
   ping: () => 'ping',
   read(frame, contracts) {

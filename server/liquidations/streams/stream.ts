@@ -35,7 +35,7 @@ export interface LiquidationStream {
   ex: string;
   address: string;
   headers?: Readonly<Record<string, string>>;
-  contracts?(ask: SourceReader): Promise<Contracts>;
+  contracts?(reader: SourceReader): Promise<Contracts>;
   subscribe?(contracts: readonly string[]): unknown[];
   /** Whether each contract needs its own subscription. */
   isSubscribedPerContract?: true;
@@ -46,8 +46,8 @@ export interface LiquidationStream {
 
 /** Parses a message. The answer to a ping may be the bare text "pong". */
 export function parseFrame(frame: Buffer): unknown {
-  const written = frame.toString();
-  return written === 'pong' ? {} : JSON.parse(written);
+  const message = frame.toString();
+  return message === 'pong' ? {} : JSON.parse(message);
 }
 
 export function figure(value: unknown): number {
@@ -58,8 +58,8 @@ export function figure(value: unknown): number {
  * Returns the side of the position. Some exchanges report the position, others the order that closed it, so the caller
  * gives the exchange's word for a long and for a short position.
  */
-export function parseSide(word: unknown, long: string, short: string): Side | undefined {
-  return word === long ? 'long' : word === short ? 'short' : undefined;
+export function parseSide(reportedSide: unknown, long: string, short: string): Side | undefined {
+  return reportedSide === long ? 'long' : reportedSide === short ? 'short' : undefined;
 }
 
 /**

@@ -31,27 +31,27 @@ const THREADS = { atOnce: 3, ofOne: 2, waiting: Infinity };
  * same time.
  * Texts are compared by their content, buffers by identity.
  */
-function packOnce(): (answer: string | Buffer) => Promise<Buffer> {
-  const known = new AsyncCache<Buffer, string | Buffer>(KEPT_MS, KEPT_BYTES, {
-    weight: (packed, answer) => packed.length + answer.length,
+function packOnce(): (body: string | Buffer) => Promise<Buffer> {
+  const cache = new AsyncCache<Buffer, string | Buffer>(KEPT_MS, KEPT_BYTES, {
+    weight: (compressed, body) => compressed.length + body.length,
   });
-  const turns = new ConcurrencyLimiter(THREADS);
-  return (answer) => known.get(answer, () => turns.take(() => pack(answer, { level: LEVEL })));
+  const limiter = new ConcurrencyLimiter(THREADS);
+  return (body) => cache.get(body, () => limiter.take(() => pack(body, { level: LEVEL })));
 }
 
 /** Compresses JSON only. Event streams must be sent without delay, and the page's files are already compressed. */
 export function compressResponses(server: FastifyInstance): void {
-  const packed = packOnce();
+  const compress = packOnce();
   server.addHook('onSend', async (request, reply, payload) => {
-    const inParts = payload instanceof Readable;
+    const isStream = payload instanceof Readable;
     const isLong =
-      inParts || ((typeof payload === 'string' || Buffer.isBuffer(payload)) && payload.length >= LEAST_BYTES);
+      isStream || ((typeof payload === 'string' || Buffer.isBuffer(payload)) && payload.length >= LEAST_BYTES);
     if (!isLong || reply.hasHeader('content-encoding')) return payload;
     if (!String(reply.getHeader('content-type')).startsWith('application/json')) return payload;
     reply.header('Vary', 'Accept-Encoding');
     if (!/\bgzip\b/.test(String(request.headers['accept-encoding']))) return payload;
     reply.header('Content-Encoding', 'gzip').removeHeader('Content-Length');
     // If the stream fails, `pipeline` destroys it and the response is cut off.
-    return inParts ? pipeline(payload, createGzip({ level: LEVEL }), () => {}) : packed(payload);
+    return isStream ? pipeline(payload, createGzip({ level: LEVEL }), () => {}) : compress(payload);
   });
 }

@@ -35,9 +35,9 @@ export function addErrorHandlers(server: FastifyInstance): void {
     // (`waiting/client-connection.ts`).
     reply.code(status);
     // The connection is also closed after a body was refused halfway, or when the client wants to use it only once.
-    const ends = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;
+    const closesConnection = reply.getHeader('connection') === 'close' || !reply.raw.shouldKeepAlive;
     if (error instanceof FloodError) reply.headers(CLOSE_CONNECTION);
-    else if (!request.raw.complete && ends) await hearOut(request.raw);
+    else if (!request.raw.complete && closesConnection) await hearOut(request.raw);
     if (error instanceof HttpError) {
       return reply.send(errorBody(error.code, error.message, error.details));
     }

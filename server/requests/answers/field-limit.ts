@@ -8,14 +8,14 @@ import { CLOSE_CONNECTION, errorBody } from '../kit/http-error';
 export const MAX_REQUEST_FIELDS = 100;
 
 /** Refuses requests with too many headers or query parameters before they are parsed. */
-export function limitRequestFields(answer: RequestListener): RequestListener {
+export function limitRequestFields(listener: RequestListener): RequestListener {
   return (request, response) => {
     const { url = '', rawHeaders } = request;
     if (
       rawHeaders.length <= 2 * MAX_REQUEST_FIELDS &&
       url.split('&', MAX_REQUEST_FIELDS + 1).length <= MAX_REQUEST_FIELDS
     )
-      return answer(request, response);
+      return listener(request, response);
     const headers = { 'Content-Type': 'application/json; charset=utf-8', ...CLOSE_CONNECTION };
     response
       .writeHead(400, headers)

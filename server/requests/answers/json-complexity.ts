@@ -12,7 +12,7 @@ const MOST_PARTS = 20_000;
 const MOST_NAMES = 4000;
 
 const [QUOTE, BACKSLASH, COMMA, COLON] = Buffer.from('"\\,:');
-const [LIST, LIST_END, RECORD, RECORD_END] = Buffer.from('[]{}');
+const [ARRAY_START, ARRAY_END, OBJECT_START, OBJECT_END] = Buffer.from('[]{}');
 
 /**
  * Forwards a body chunk by chunk, and throws as soon as it has too many values, properties or levels. Long texts are
@@ -20,25 +20,25 @@ const [LIST, LIST_END, RECORD, RECORD_END] = Buffer.from('[]{}');
  */
 async function* easy(body: Readable): AsyncGenerator<Buffer> {
   let depth = 0;
-  let parts = 0;
-  let names = 0;
-  let quoted = false;
-  let escaped = false;
+  let values = 0;
+  let properties = 0;
+  let isInString = false;
+  let isEscaped = false;
   // The connection isn't destroyed on an error, because the error response is still sent on it.
   for await (const chunk of body.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
-    for (let at = 0; at < chunk.length; at++) {
-      const sign = chunk[at];
-      if (escaped) escaped = false;
-      else if (quoted) {
-        if (sign === BACKSLASH) escaped = true;
-        else if (sign === QUOTE) quoted = false;
-      } else if (sign === QUOTE) quoted = true;
-      else if (sign === LIST_END || sign === RECORD_END) depth--;
-      else if (sign === LIST || sign === RECORD || sign === COMMA || sign === COLON) {
-        if (sign === COLON) names++;
-        else parts++;
-        if (sign === LIST || sign === RECORD) depth++;
-        if (depth > DEEPEST || parts > MOST_PARTS || names > MOST_NAMES) {
+    for (let index = 0; index < chunk.length; index++) {
+      const character = chunk[index];
+      if (isEscaped) isEscaped = false;
+      else if (isInString) {
+        if (character === BACKSLASH) isEscaped = true;
+        else if (character === QUOTE) isInString = false;
+      } else if (character === QUOTE) isInString = true;
+      else if (character === ARRAY_END || character === OBJECT_END) depth--;
+      else if (character === ARRAY_START || character === OBJECT_START || character === COMMA || character === COLON) {
+        if (character === COLON) properties++;
+        else values++;
+        if (character === ARRAY_START || character === OBJECT_START) depth++;
+        if (depth > DEEPEST || values > MOST_PARTS || properties > MOST_NAMES) {
           throw new HttpError(400, 'bad_request', 'The body has more parts than any real one');
         }
       }

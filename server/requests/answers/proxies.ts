@@ -8,11 +8,11 @@ import { isPublicIpAddress } from '../../outside/addresses';
  * The last result is cached, because each request checks the same address several times and the library parses it each
  * time.
  */
-export function createTrustedProxyCheck(trusted = ''): (address: string) => boolean {
-  const judge = compile(trusted.split(',').flatMap((one) => one.trim() || []));
+export function createTrustedProxyCheck(trustedAddresses = ''): (address: string) => boolean {
+  const isTrusted = compile(trustedAddresses.split(',').flatMap((part) => part.trim() || []));
   let last = { address: '', isProxy: false };
   return (address) => {
-    if (last.address !== address) last = { address, isProxy: judge(address, 0) };
+    if (last.address !== address) last = { address, isProxy: isTrusted(address, 0) };
     return last.isProxy;
   };
 }
@@ -22,14 +22,14 @@ export function createTrustedProxyCheck(trusted = ''): (address: string) => bool
  * and so the rate limits of a single client.
  */
 export function warnOfUntrustedProxy(server: FastifyInstance): void {
-  let told = false;
+  let hasWarned = false;
   server.addHook('onRequest', async (request) => {
-    if (told || !request.headers['x-forwarded-for']) return;
+    if (hasWarned || !request.headers['x-forwarded-for']) return;
     const { ip, ips = [] } = request;
     // Only a proxy in the local network is reported, because any client on the internet can send this header. A client
     // that has disconnected has no address.
     if (!ip || ips.length > 1 || isPublicIpAddress(ip)) return;
-    told = true;
+    hasWarned = true;
     console.warn(
       `Requests come through a proxy at ${ip}: until TRUST_PROXY names it, all people share the limits of one`,
     );

@@ -10,8 +10,8 @@ const HELD_BYTES = 32 * 1024;
  */
 export function disableProxyBuffering(server: FastifyInstance): void {
   server.addHook<string | Buffer | Readable | null>('onSend', async (_request, reply, payload) => {
-    const told = Number(reply.getHeader('content-length') ?? Infinity);
-    const bytes = payload instanceof Readable ? told : (payload?.length ?? 0);
+    const announcedBytes = Number(reply.getHeader('content-length') ?? Infinity);
+    const bytes = payload instanceof Readable ? announcedBytes : (payload?.length ?? 0);
     if (bytes > HELD_BYTES) reply.header('X-Accel-Buffering', 'no');
   });
 }

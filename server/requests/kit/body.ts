@@ -23,10 +23,10 @@ export function createValidator<Shape extends TObject>(shape: Shape): (value: un
     if (compiled.Check(value)) return value as Static<Shape>;
     // Each field is checked separately, because the library would collect the errors of all entries of a long list.
     const record = recordOrEmpty(value);
-    const lacks = shape.required?.some((name) => !(name in record));
-    const wrong = fields.find((field) => field.name in record && !field.compiled.Check(record[field.name]));
-    if (lacks || !wrong) throw new HttpError(400, 'bad_request', 'The request lacks a field');
-    throw new HttpError(400, wrong.code, `The field "${wrong.name}" is wrong`);
+    const isFieldMissing = shape.required?.some((name) => !(name in record));
+    const wrongField = fields.find((field) => field.name in record && !field.compiled.Check(record[field.name]));
+    if (isFieldMissing || !wrongField) throw new HttpError(400, 'bad_request', 'The request lacks a field');
+    throw new HttpError(400, wrongField.code, `The field "${wrongField.name}" is wrong`);
   };
 }
 

@@ -23,8 +23,8 @@ function word(header: unknown): string {
  * the port that some proxies add.
  */
 function firstGroups(ip: string, length: number): string {
-  const short = /(?:^|:)(\d+(?:\.\d+){3})(?::\d+)?$/.exec(ip)?.[1];
-  if (short || !ip.includes(':')) return short ?? ip;
+  const ipv4 = /(?:^|:)(\d+(?:\.\d+){3})(?::\d+)?$/.exec(ip)?.[1];
+  if (ipv4 || !ip.includes(':')) return ipv4 ?? ip;
   const [head = [], tail = []] = ip.split('::').map((half) => half.split(':').filter(Boolean));
   const groups = Array.from({ length }, (_, place) => head[place] ?? tail[place - 8 + tail.length] ?? '0');
   return groups.map((group) => parseInt(group, 16).toString(16)).join(':');
@@ -47,11 +47,11 @@ export function clientAddressOf(ip = ''): string {
 }
 
 export function getClientInfo({ ip, headers }: FastifyRequest): ClientInfo {
-  const asked = headers['accept-language']?.slice(0, 2);
+  const requestedLanguage = headers['accept-language']?.slice(0, 2);
   return {
     ip: ip ?? '',
     platform: word(headers['x-platform']),
     version: word(headers['x-app-version']),
-    language: asked === 'ru' || asked === 'zh' ? asked : 'en',
+    language: requestedLanguage === 'ru' || requestedLanguage === 'zh' ? requestedLanguage : 'en',
   };
 }

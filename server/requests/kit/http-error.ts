@@ -20,8 +20,8 @@ export class HttpError extends Error {
 export class FloodError extends HttpError {}
 
 /** Returns the body that all error responses have. */
-export function errorBody(code: ServerErrorCode, error: string, details: object = {}) {
-  return { error, code, ...details };
+export function errorBody(code: ServerErrorCode, message: string, details: object = {}) {
+  return { error: message, code, ...details };
 }
 
 /**

@@ -26,8 +26,8 @@ function wrong(name: string): HttpError {
   );
 }
 
-function refusalOf([fault]: FastifySchemaValidationError[]): HttpError {
-  return wrong(fault?.instancePath.slice(1) || String(fault?.params['missingProperty']));
+function refusalOf([error]: FastifySchemaValidationError[]): HttpError {
+  return wrong(error?.instancePath.slice(1) || String(error?.params['missingProperty']));
 }
 
 async function dropEmpty({ query }: FastifyRequest): Promise<void> {
@@ -37,8 +37,8 @@ async function dropEmpty({ query }: FastifyRequest): Promise<void> {
 
 /** Refuses "Infinity", which the schemas accept as a number. */
 async function refuseEndless({ query }: FastifyRequest): Promise<void> {
-  const endless = Object.entries(query as object).find(([, value]) => value === Infinity || value === -Infinity);
-  if (endless) throw wrong(endless[0]);
+  const infinite = Object.entries(query as object).find(([, value]) => value === Infinity || value === -Infinity);
+  if (infinite) throw wrong(infinite[0]);
 }
 
 /**

@@ -21,15 +21,15 @@ export class RateLimiter {
   }
 
   /** Whether the key has reached its limit. */
-  isLimitReached(key: string, most = this.most): boolean {
-    return this.count(key) >= most;
+  isLimitReached(key: string, maxCount = this.most): boolean {
+    return this.count(key) >= maxCount;
   }
 
   /** Throws an error with the waiting time when the key has reached its limit. Doesn't count anything. */
-  check(key: string, most = this.most): void {
-    if (!this.isLimitReached(key, most)) return;
-    const counted = this.recent(key);
-    const next = (counted[counted.length - most] ?? 0) + this.spanMs;
+  check(key: string, maxCount = this.most): void {
+    if (!this.isLimitReached(key, maxCount)) return;
+    const times = this.recent(key);
+    const next = (times[times.length - maxCount] ?? 0) + this.spanMs;
     const retryAfter = Math.max(1, Math.ceil((next - Date.now()) / SECOND));
     throw new HttpError(this.refusal.status, this.refusal.code, 'Not so often', { retryAfter });
   }
@@ -37,13 +37,13 @@ export class RateLimiter {
   /** Counts `weight` events for the key. */
   add(key: string, weight = 1): void {
     if (this.most === Infinity) return;
-    const counted = this.recent(key).concat(Array<number>(weight).fill(Date.now()));
-    const name = this.nameOf(key);
-    this.moments.delete(name);
-    this.moments.set(name, counted);
-    for (const [oldest, moments] of this.moments) {
-      if (this.within(moments).length > 0) return;
-      this.moments.delete(oldest);
+    const times = this.recent(key).concat(Array<number>(weight).fill(Date.now()));
+    const storedKey = this.nameOf(key);
+    this.moments.delete(storedKey);
+    this.moments.set(storedKey, times);
+    for (const [oldestKey, times] of this.moments) {
+      if (this.within(times).length > 0) return;
+      this.moments.delete(oldestKey);
     }
   }
 
@@ -66,8 +66,8 @@ export class RateLimiter {
     return this.within(this.moments.get(this.nameOf(key)) ?? []);
   }
 
-  private within(moments: readonly number[]): number[] {
+  private within(times: readonly number[]): number[] {
     const now = Date.now();
-    return moments.filter((at) => at <= now && now - at < this.spanMs);
+    return times.filter((at) => at <= now && now - at < this.spanMs);
   }
 }

@@ -21,8 +21,8 @@ export class StoredRateLimiters {
   ) {}
 
   /** `name` tells what the limiter counts, and must be unique. */
-  createLimiter(name: string, ...how: How): RateLimiter {
-    return new KeptTally(this, name, ...how);
+  createLimiter(name: string, ...options: How): RateLimiter {
+    return new KeptTally(this, name, ...options);
   }
 
   /**
@@ -56,9 +56,9 @@ class KeptTally extends RateLimiter {
   constructor(
     private readonly kept: StoredRateLimiters,
     private readonly name: string,
-    ...how: How
+    ...options: How
   ) {
-    super(...how);
+    super(...options);
     const rows = kept.sql<{ key: string; until: number }>(
       'SELECT key, until FROM tallied WHERE tally = ? ORDER BY until',
     );

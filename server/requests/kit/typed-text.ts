@@ -7,14 +7,14 @@ const UNSEEN = /[\s\p{Cc}\p{Cf}]/gu;
 /** Returns the trimmed text. Throws when it is too short or too long. */
 export function validateTextLength(
   typed: string | null | undefined,
-  shortest: number,
-  longest: number,
-  of: 'text' | 'title' = 'text',
+  minLength: number,
+  maxLength: number,
+  field: 'text' | 'title' = 'text',
 ): string {
   const text = (typed ?? '').trim();
-  if (text.length > longest) throw new HttpError(400, `${of}_too_long`, `The ${of} is too long`);
-  if (text.length < shortest || (shortest > 0 && !text.replace(UNSEEN, '')))
-    throw new HttpError(400, 'text_required', `The ${of} is too short`);
+  if (text.length > maxLength) throw new HttpError(400, `${field}_too_long`, `The ${field} is too long`);
+  if (text.length < minLength || (minLength > 0 && !text.replace(UNSEEN, '')))
+    throw new HttpError(400, 'text_required', `The ${field} is too short`);
   return text;
 }
 

@@ -12,25 +12,25 @@ export class CoalescingRequest extends IncomingMessage {
   private hasBegun = false;
 
   /** Calls back when the first chunk of the body has arrived, or when it is clear that there is no body. */
-  onceBodyStarted(goOn: () => void): void {
-    if (this.hasBegun) goOn();
-    else this.once('begun', goOn);
+  onceBodyStarted(callback: () => void): void {
+    if (this.hasBegun) callback();
+    else this.once('begun', callback);
   }
 
   /** Node calls this with each chunk, and with null after the last one. */
-  override push(piece: Buffer | null): boolean {
+  override push(chunk: Buffer | null): boolean {
     if (!this.hasBegun) {
       this.hasBegun = true;
       this.emit('begun');
     }
-    if (piece && this.filled + piece.length <= LARGE_BYTES) {
+    if (chunk && this.filled + chunk.length <= LARGE_BYTES) {
       this.gathered ??= Buffer.allocUnsafeSlow(LARGE_BYTES);
-      this.filled += piece.copy(this.gathered, this.filled);
+      this.filled += chunk.copy(this.gathered, this.filled);
       return true;
     }
     if (this.gathered) super.push(this.gathered.subarray(0, this.filled));
     this.gathered = undefined;
     this.filled = 0;
-    return super.push(piece);
+    return super.push(chunk);
   }
 }

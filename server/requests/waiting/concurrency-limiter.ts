@@ -39,9 +39,9 @@ export class ConcurrencyLimiter {
 
   private goOn(): void {
     const { atOnce, ofOne } = this.limits;
-    const mayGo = (waiter: Waiter) => this.working.filter((other) => other === waiter).length < ofOne;
+    const canStart = (waiter: Waiter) => this.working.filter((other) => other === waiter).length < ofOne;
     while (this.working.length < atOnce) {
-      const waiter = this.line.next(mayGo);
+      const waiter = this.line.next(canStart);
       if (waiter === undefined) return;
       this.working.push(waiter);
     }

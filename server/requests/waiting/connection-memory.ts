@@ -24,7 +24,7 @@ const LEAST = 10 * 1024;
 /**
  * After a client was disconnected for using too much memory, it may open this many connections per second for a while.
  */
-const [OPENED, LOST_MS] = [200, 10 * SECOND];
+const [MAX_NEW_CONNECTIONS, DISCONNECTED_MS] = [200, 10 * SECOND];
 /** More connections than the devices of one household normally have open. */
 const FEW = 20;
 
@@ -40,12 +40,12 @@ function filesForConnections(): number {
  * Returns how much each client may hold when all together may hold `maxBytes`. What some clients don't use is shared
  * among the others.
  */
-function fairShare(most: number, held: readonly number[]): number {
-  let left = most;
-  for (const [place, one] of held.toSorted((a, b) => a - b).entries()) {
-    const share = left / (held.length - place);
-    if (one > share) return share;
-    left -= one;
+function fairShare(maxBytes: number, heldBytes: readonly number[]): number {
+  let bytesLeft = maxBytes;
+  for (const [place, item] of heldBytes.toSorted((a, b) => a - b).entries()) {
+    const share = bytesLeft / (heldBytes.length - place);
+    if (item > share) return share;
+    bytesLeft -= item;
   }
   return Infinity;
 }
@@ -61,10 +61,10 @@ interface Guest {
  * Sorts clients by who is disconnected first: those with the most connections, then those that hold the most memory,
  * then the latest.
  */
-function losingFirst(guests: readonly Guest[]): Guest[] {
+function losingFirst(clients: readonly Guest[]): Guest[] {
   const crowd = ({ own }: Guest): number => Math.max(FEW, own.length);
-  const size = ({ sum }: Guest): number => Math.round(Math.log2(sum));
-  return guests.toReversed().toSorted((a, b) => crowd(b) - crowd(a) || size(b) - size(a));
+  const size = ({ sum: totalBytes }: Guest): number => Math.round(Math.log2(totalBytes));
+  return clients.toReversed().toSorted((a, b) => crowd(b) - crowd(a) || size(b) - size(a));
 }
 
 export class ConnectionMemoryLimiter {
@@ -73,8 +73,8 @@ export class ConnectionMemoryLimiter {
   private readonly errands = new Set<ClientFetch>();
   private readonly shared = new WeakMap<Buffer, BufferedResponse>();
   private readonly least: number;
-  private readonly lost = new RateLimiter(1, LOST_MS);
-  private readonly opened = new RateLimiter(OPENED, SECOND);
+  private readonly lost = new RateLimiter(1, DISCONNECTED_MS);
+  private readonly opened = new RateLimiter(MAX_NEW_CONNECTIONS, SECOND);
   private begun = 0;
   private isDue = false;
 
@@ -86,8 +86,8 @@ export class ConnectionMemoryLimiter {
     this.least = Math.max(LEAST, most / filesForConnections());
   }
 
-  serve(answer: RequestListener): Server {
-    const ask: RequestListener<typeof CoalescingRequest> = (request, response) => {
+  serve(listener: RequestListener): Server {
+    const handleRequest: RequestListener<typeof CoalescingRequest> = (request, response) => {
       const connection = this.open.get(request.socket);
       // The connection may be closed already.
       if (!connection) return;
@@ -99,13 +99,13 @@ export class ConnectionMemoryLimiter {
       connection.ask({ request, response });
       this.begin(connection.measureMemory());
     };
-    const server = createServer({ IncomingMessage: CoalescingRequest }, ask)
-      .on('checkContinue', ask)
-      .on('checkExpectation', ask);
+    const server = createServer({ IncomingMessage: CoalescingRequest }, handleRequest)
+      .on('checkContinue', handleRequest)
+      .on('checkExpectation', handleRequest);
     server.on('connection', (socket) => {
       const { remoteAddress = '' } = socket;
       if (!this.isProxy(remoteAddress) && this.opensTooMany(remoteAddress)) return void socket.destroy();
-      const connection = new ClientConnection(socket, answer, this.least);
+      const connection = new ClientConnection(socket, listener, this.least);
       this.open.set(socket, connection);
       socket.once('close', () => this.open.delete(socket));
       this.begin(connection.measureMemory());
@@ -119,10 +119,10 @@ export class ConnectionMemoryLimiter {
    * closed at once, because they would delay the new connections of other clients.
    */
   private opensTooMany(address: string): boolean {
-    const site = clientAddressOf(address);
-    if (!this.lost.isLimitReached(site)) return false;
-    if (this.opened.isLimitReached(site)) return true;
-    this.opened.add(site);
+    const network = clientAddressOf(address);
+    if (!this.lost.isLimitReached(network)) return false;
+    if (this.opened.isLimitReached(network)) return true;
+    this.opened.add(network);
     return false;
   }
 
@@ -137,9 +137,9 @@ export class ConnectionMemoryLimiter {
   }
 
   private wholeOf(payload: string | Buffer): BufferedResponse {
-    const whole = { bytes: payload.length };
-    if (typeof payload === 'string') return whole;
-    const known = this.shared.get(payload) ?? whole;
+    const response = { bytes: payload.length };
+    if (typeof payload === 'string') return response;
+    const known = this.shared.get(payload) ?? response;
     this.shared.set(payload, known);
     return known;
   }
@@ -150,15 +150,17 @@ export class ConnectionMemoryLimiter {
    */
   trackFetches(source: FetchSource): FetchSource {
     return async (request) => {
-      const site = currentClientAddress();
-      if (site === undefined) return source(request);
-      const errand = new ClientFetch(site);
-      this.errands.add(errand);
-      const onPart = (bytes: number): void => {
-        errand.weight += bytes;
+      const network = currentClientAddress();
+      if (network === undefined) return source(request);
+      const clientFetch = new ClientFetch(network);
+      this.errands.add(clientFetch);
+      const onChunk = (bytes: number): void => {
+        clientFetch.weight += bytes;
         this.begin(bytes);
       };
-      return source({ ...request, signal: errand.signal, onChunk: onPart }).finally(() => this.errands.delete(errand));
+      return source({ ...request, signal: clientFetch.signal, onChunk: onChunk }).finally(() =>
+        this.errands.delete(clientFetch),
+      );
     };
   }
 
@@ -180,40 +182,42 @@ export class ConnectionMemoryLimiter {
   private look(): void {
     this.begun = 0;
     this.isDue = false;
-    let sum = 0;
-    for (const { weight } of this.errands) sum += weight;
-    const sharers = new Map<BufferedResponse | undefined, number>();
-    for (const { ready } of this.open.values()) sharers.set(ready, (sharers.get(ready) ?? 0) + 1);
-    for (const connection of this.open.values()) sum += connection.measureMemory(sharers.get(connection.ready));
-    if (sum <= this.most) return;
+    let totalBytes = 0;
+    for (const { weight } of this.errands) totalBytes += weight;
+    const waitingByResponse = new Map<BufferedResponse | undefined, number>();
+    for (const { ready } of this.open.values()) waitingByResponse.set(ready, (waitingByResponse.get(ready) ?? 0) + 1);
+    for (const connection of this.open.values())
+      totalBytes += connection.measureMemory(waitingByResponse.get(connection.ready));
+    if (totalBytes <= this.most) return;
 
-    const guests = new Map<string, Guest>();
-    const count = (site: string, one: ClientConnection | ClientFetch): void => {
-      const guest = guests.get(site) ?? { site, own: [], sum: 0 };
-      guests.set(site, guest);
-      guest.own.push(one);
-      guest.sum += one.claim;
+    const clients = new Map<string, Guest>();
+    const count = (network: string, item: ClientConnection | ClientFetch): void => {
+      const client = clients.get(network) ?? { site: network, own: [], sum: 0 };
+      clients.set(network, client);
+      client.own.push(item);
+      client.sum += item.claim;
     };
     // The largest requests are cancelled first, because small ones may belong to another user behind the same address.
     // Requests without any data yet hold no memory.
-    const fetched = [...this.errands].filter(({ weight }) => weight > 0);
-    for (const errand of fetched.toSorted((a, b) => b.weight - a.weight)) count(errand.site, errand);
+    const activeFetches = [...this.errands].filter(({ weight }) => weight > 0);
+    for (const clientFetch of activeFetches.toSorted((a, b) => b.weight - a.weight))
+      count(clientFetch.site, clientFetch);
     for (const connection of this.open.values()) {
-      const { currentRequest: asking, socket } = connection;
-      count(clientAddressOf(asking ? this.addressOf(asking) : socket.remoteAddress), connection);
+      const { currentRequest: currentRequest, socket } = connection;
+      count(clientAddressOf(currentRequest ? this.addressOf(currentRequest) : socket.remoteAddress), connection);
     }
-    const left = (7 / 8) * this.most;
-    const all = [...guests.values()];
-    const sums = all.map((guest) => guest.sum);
-    const share = fairShare(left, sums);
-    for (const guest of losingFirst(all)) {
-      if (guest.sum <= share || sum <= left) continue;
-      this.lost.add(guest.site);
-      for (const one of guest.own) {
-        if (guest.sum <= share || sum <= left) break;
-        guest.sum -= one.claim;
-        sum -= one.weight;
-        one.cut();
+    const bytesLeft = (7 / 8) * this.most;
+    const all = [...clients.values()];
+    const sums = all.map((client) => client.sum);
+    const share = fairShare(bytesLeft, sums);
+    for (const client of losingFirst(all)) {
+      if (client.sum <= share || totalBytes <= bytesLeft) continue;
+      this.lost.add(client.site);
+      for (const item of client.own) {
+        if (client.sum <= share || totalBytes <= bytesLeft) break;
+        client.sum -= item.claim;
+        totalBytes -= item.weight;
+        item.cut();
       }
     }
   }

@@ -8,7 +8,7 @@ import { LARGE_BODY_BYTES } from './large-bodies';
 import type { CoalescingRequest } from './coalescing-request';
 
 /** Memory for the next parts of a response that is sent in parts. Compressed ones, such as a cloud copy, need more. */
-const [NEXT_PARTS, PACKED_PARTS] = [128 * 1024, 768 * 1024];
+const [NEXT_CHUNKS_BYTES, NEXT_COMPRESSED_CHUNKS_BYTES] = [128 * 1024, 768 * 1024];
 /** No browser or proxy sends several requests on a connection without waiting for the responses. */
 const MOST_WAITING = 4;
 
@@ -61,21 +61,27 @@ export class ClientConnection {
    * response that hasn't been read.
    * `waitingForResponse` is the number of connections that share the same response body.
    */
-  measureMemory(sharers = 1): number {
-    const came = this.socket.bytesRead - this.past;
-    this.claim = this.weight = this.least + Math.min(came, maxHeaderSize);
+  measureMemory(waitingForResponse = 1): number {
+    const receivedBytes = this.socket.bytesRead - this.past;
+    this.claim = this.weight = this.least + Math.min(receivedBytes, maxHeaderSize);
     if (!this.now) return this.weight;
     const { request, response } = this.now;
     // After an error or a complete response, the rest of the body is ignored.
-    const isKept = response.statusCode < 400 && !response.writableFinished;
-    const announced = Number(request.headers['content-length'] ?? 0);
+    const isBodyKept = response.statusCode < 400 && !response.writableFinished;
+    const announcedBytes = Number(request.headers['content-length'] ?? 0);
     // The announced length counts already, because on a fast network thousands of bodies arrive before the next
     // measurement.
-    if (isKept) this.weight = this.least + Math.max(came, Math.min(announced, LARGE_BODY_BYTES));
-    const unread = response.headersSent ? response.writableLength : (this.ready?.bytes ?? 0) / sharers;
-    const isPacking = response.hasHeader('content-encoding') && !response.hasHeader('content-length');
-    this.weight += unread + (unread > 0 && !response.writableEnded ? (isPacking ? PACKED_PARTS : NEXT_PARTS) : 0);
-    this.claim = Math.max(this.weight, isKept ? announced : 0);
+    if (isBodyKept) this.weight = this.least + Math.max(receivedBytes, Math.min(announcedBytes, LARGE_BODY_BYTES));
+    const unsentBytes = response.headersSent ? response.writableLength : (this.ready?.bytes ?? 0) / waitingForResponse;
+    const isCompressing = response.hasHeader('content-encoding') && !response.hasHeader('content-length');
+    this.weight +=
+      unsentBytes +
+      (unsentBytes > 0 && !response.writableEnded
+        ? isCompressing
+          ? NEXT_COMPRESSED_CHUNKS_BYTES
+          : NEXT_CHUNKS_BYTES
+        : 0);
+    this.claim = Math.max(this.weight, isBodyKept ? announcedBytes : 0);
     return this.weight;
   }
 
@@ -83,9 +89,9 @@ export class ClientConnection {
    * Processes the request, or queues it until the previous response is finished. If several were processed at once,
    * only the first would notice that the connection has closed, and the others would keep their files open.
    */
-  ask(question: Question): void {
-    if (!this.now || this.now.response.closed) this.begin(question);
-    else if (this.waiting.push(question) === MOST_WAITING) this.cut();
+  ask(exchange: Question): void {
+    if (!this.now || this.now.response.closed) this.begin(exchange);
+    else if (this.waiting.push(exchange) === MOST_WAITING) this.cut();
   }
 
   cut(): void {
@@ -95,15 +101,15 @@ export class ClientConnection {
     this.socket.destroy();
   }
 
-  private begin(question: Question): void {
-    const { request, response } = question;
-    this.now = question;
+  private begin(exchange: Question): void {
+    const { request, response } = exchange;
+    this.now = exchange;
     this.ready = undefined;
     const end = (): void => {
       this.past = this.socket.bytesRead;
       // When the client has closed the connection, the next request must not start, because nothing would report its
       // end.
-      if (this.now !== question || !this.socket.writable) return;
+      if (this.now !== exchange || !this.socket.writable) return;
       this.now = undefined;
       const next = this.waiting.shift();
       if (next) this.begin(next);
@@ -111,7 +117,7 @@ export class ClientConnection {
     // The rest of a refused body can still arrive after the response.
     response.once('close', () => (request.complete ? end() : request.once('close', end)));
     if (request.headers.expect === undefined) this.answer(request, response);
-    else this.answerWithoutWord(question);
+    else this.answerWithoutWord(exchange);
   }
 
   /**

@@ -33,8 +33,8 @@ export class FairQueue {
   countOlderThan(work: Work): number {
     if (this.isEmpty) return 0;
     const older = [...this.standing]
-      .filter((one) => one.work.number < work.number)
-      .flatMap((one) => one.work.waiters());
+      .filter((entry) => entry.work.number < work.number)
+      .flatMap((entry) => entry.work.waiters());
     return Math.min(...work.waiters().map((waiter) => older.filter((other) => other === waiter).length));
   }
 
@@ -42,25 +42,25 @@ export class FairQueue {
   async enqueue(work: Work): Promise<Waiter> {
     if (!work.hasWaiters) throw new AbandonedError();
     // The size of the queue is checked first, because that is fast and usually enough.
-    const isLong = this.standing.size >= this.most && this.countOlderThan(work) >= this.most;
-    if (isLong && !work.isBegun) throw new HttpError(429, 'busy', 'Too much is waiting already');
-    return new Promise((go, end) => this.standing.add({ work, since: this.turns, go, end }));
+    const isFull = this.standing.size >= this.most && this.countOlderThan(work) >= this.most;
+    if (isFull && !work.isBegun) throw new HttpError(429, 'busy', 'Too much is waiting already');
+    return new Promise((start, reject) => this.standing.add({ work, since: this.turns, go: start, end: reject }));
   }
 
   /** Starts the next entry and returns its client. Entries whose clients have all disconnected are removed. */
-  next(mayGo: (waiter: Waiter) => boolean = () => true): Waiter | undefined {
+  next(canStart: (waiter: Waiter) => boolean = () => true): Waiter | undefined {
     let first: { one: Standing; waiter: Waiter; lastTurn: number } | undefined;
-    for (const one of this.standing) {
-      const waiters = one.work.waiters();
+    for (const entry of this.standing) {
+      const waiters = entry.work.waiters();
       if (waiters.length === 0) {
-        this.standing.delete(one);
-        one.end(new AbandonedError());
+        this.standing.delete(entry);
+        entry.end(new AbandonedError());
       }
-      for (const waiter of waiters.filter(mayGo)) {
+      for (const waiter of waiters.filter(canStart)) {
         // A new client is behind those that have waited longer.
-        const lastTurn = this.lastTurns.get(waiter) ?? one.since;
-        const later = first && (lastTurn - first.lastTurn || one.work.number - first.one.work.number) > 0;
-        if (!later) first = { one, waiter, lastTurn };
+        const lastTurn = this.lastTurns.get(waiter) ?? entry.since;
+        const later = first && (lastTurn - first.lastTurn || entry.work.number - first.one.work.number) > 0;
+        if (!later) first = { one: entry, waiter, lastTurn };
       }
     }
     if (!first) return undefined;

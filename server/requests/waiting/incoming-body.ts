@@ -45,8 +45,8 @@ export class IncomingBody {
     const now = lookAt(this.request);
     const [earlier, later] = this.looks;
     if (now.at - later.at > SECOND) this.looks = [later, now];
-    const wanted = (this.weight * (now.at - earlier.at + 1)) / PATIENCE_MS;
-    return (now.megabytes - earlier.megabytes) / wanted;
+    const neededMegabytes = (this.weight * (now.at - earlier.at + 1)) / PATIENCE_MS;
+    return (now.megabytes - earlier.megabytes) / neededMegabytes;
   }
 
   cut(): void {

@@ -35,13 +35,17 @@ interface Share {
 }
 
 /** Limits how many megabytes each client may send in large request bodies. */
-export function limitLargeBodies(api: FastifyInstance, { people, settings }: AccountServices): void {
-  const most = (megabytes: number) => (settings.unlimited ? Infinity : megabytes);
-  const ofMembers: Share = { atOnce: most(64), inAll: new RateLimiter(most(300), MINUTE), status: 429 };
+export function limitLargeBodies(api: FastifyInstance, { people: auth, settings }: AccountServices): void {
+  const limitUnlessUnlimited = (megabytes: number) => (settings.unlimited ? Infinity : megabytes);
+  const signedInLimits: Share = {
+    atOnce: limitUnlessUnlimited(64),
+    inAll: new RateLimiter(limitUnlessUnlimited(300), MINUTE),
+    status: 429,
+  };
   // After a 429 a device deletes the pictures of its message, so a 403 is used here.
-  const ofAnybody: Share = {
-    atOnce: most(16),
-    inAll: new RateLimiter(most(100), HOUR, { status: 403, code: 'too_soon' }),
+  const anonymousLimits: Share = {
+    atOnce: limitUnlessUnlimited(16),
+    inAll: new RateLimiter(limitUnlessUnlimited(100), HOUR, { status: 403, code: 'too_soon' }),
     status: 403,
   };
   /**
@@ -49,21 +53,21 @@ export function limitLargeBodies(api: FastifyInstance, { people, settings }: Acc
    * disconnects.
    */
   const arriving = new Set<IncomingBody>();
-  const works = new WeakMap<FastifyRequest, unknown>();
+  const handlerResults = new WeakMap<FastifyRequest, unknown>();
 
   /**
    * Whether a client may send another large body. Bodies that have stopped arriving are cancelled to make room, because
    * several users can share one address.
    */
-  const hasRoom = (sender: string, weight: number, atOnce: number): boolean => {
-    const others = [...arriving].filter((other) => other.sender === sender);
-    let sum = others.reduce((all, other) => all + other.weight, 0);
-    const fits = () => sum === 0 || sum + weight <= atOnce;
+  const hasRoom = (senderKey: string, weight: number, maxArriving: number): boolean => {
+    const others = [...arriving].filter((other) => other.sender === senderKey);
+    let megabytes = others.reduce((all, other) => all + other.weight, 0);
+    const fits = () => megabytes === 0 || megabytes + weight <= maxArriving;
     if (fits()) return true;
-    const paces = others.map((other) => ({ other, pace: other.relativeSpeed }));
-    for (const { other, pace } of paces.toSorted((a, b) => a.pace - b.pace)) {
-      if (pace >= 1 || fits()) break;
-      sum -= other.weight;
+    const speeds = others.map((other) => ({ other, pace: other.relativeSpeed }));
+    for (const { other, pace: speed } of speeds.toSorted((a, b) => a.pace - b.pace)) {
+      if (speed >= 1 || fits()) break;
+      megabytes -= other.weight;
       arriving.delete(other);
       other.cut();
     }
@@ -71,25 +75,25 @@ export function limitLargeBodies(api: FastifyInstance, { people, settings }: Acc
   };
 
   api.addHook('onRequest', async (request, reply) => {
-    const weight = weightOf(request);
-    if (weight === 0) return;
-    const open = request.routeOptions.config.largeFromAnybody === true;
-    if (!open) people.signedIn(request);
+    const megabytes = weightOf(request);
+    if (megabytes === 0) return;
+    const isOpenToAnybody = request.routeOptions.config.largeFromAnybody === true;
+    if (!isOpenToAnybody) auth.signedIn(request);
 
-    const { atOnce, inAll, status } = open ? ofAnybody : ofMembers;
-    const site = clientAddressOf(request.ip);
-    const sender = `${site} ${status}`;
-    inAll.check(site);
-    if (!hasRoom(sender, weight, atOnce)) {
+    const { atOnce: maxArriving, inAll: rateLimiter, status } = isOpenToAnybody ? anonymousLimits : signedInLimits;
+    const network = clientAddressOf(request.ip);
+    const senderKey = `${network} ${status}`;
+    rateLimiter.check(network);
+    if (!hasRoom(senderKey, megabytes, maxArriving)) {
       throw new FloodError(status, 'too_soon', 'Too much is on its way', { retryAfter: 5 });
     }
-    const arrival = new IncomingBody(weight, sender, request.raw);
-    arriving.add(arrival);
+    const body = new IncomingBody(megabytes, senderKey, request.raw);
+    arriving.add(body);
     reply.raw.once('close', () => {
-      inAll.add(site, arrival.receivedMegabytes);
-      const end = (): unknown => arriving.delete(arrival);
+      rateLimiter.add(network, body.receivedMegabytes);
+      const end = (): unknown => arriving.delete(body);
       // If the body was interrupted, the handler was never called.
-      Promise.resolve(works.get(request)).then(end, end);
+      Promise.resolve(handlerResults.get(request)).then(end, end);
     });
   });
 
@@ -98,7 +102,7 @@ export function limitLargeBodies(api: FastifyInstance, { people, settings }: Acc
     const { handler } = route;
     route.handler = function work(request, reply) {
       const result: unknown = handler.call(this, request, reply);
-      works.set(request, result);
+      handlerResults.set(request, result);
       return result;
     };
   });

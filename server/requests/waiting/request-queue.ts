@@ -40,21 +40,21 @@ class Entrance {
   /**
    * Starts a request at once if there is time, otherwise queues it. It is skipped if its client disconnects meanwhile.
    */
-  enter(address: string, asker: ServerResponse, begin: () => void): void {
-    if (this.waiting.size === 0 && this.isOpen()) return begin();
-    const place = this.stand(address, begin);
-    asker.once('close', () => (place.begin = undefined));
+  enter(network: string, response: ServerResponse, start: () => void): void {
+    if (this.waiting.size === 0 && this.isOpen()) return start();
+    const queued = this.stand(network, start);
+    response.once('close', () => (queued.begin = undefined));
   }
 
   /** Always queues, because several requests that continue at the same moment would each see an empty queue. */
-  stand(address: string, begin: () => void): Place {
-    const place: Place = { begin };
-    const own = this.waiting.get(address);
-    if (own) own.push(place);
-    else this.waiting.set(address, [place]);
+  stand(network: string, start: () => void): Place {
+    const queued: Place = { begin: start };
+    const queue = this.waiting.get(network);
+    if (queue) queue.push(queued);
+    else this.waiting.set(network, [queued]);
     // Also schedules the next turn, in which the queue is processed.
     this.isOpen();
-    return place;
+    return queued;
   }
 
   private isOpen(): boolean {
@@ -67,22 +67,22 @@ class Entrance {
   }
 
   private openAgain(turns: number): void {
-    const before = taken;
+    const countBefore = taken;
     setImmediate(() => {
-      if (taken > before && turns > 1) return this.openAgain(turns - 1);
+      if (taken > countBefore && turns > 1) return this.openAgain(turns - 1);
       this.closesAt = undefined;
       void this.letIn();
     });
   }
 
   private async letIn(): Promise<void> {
-    for (const [address, own] of this.waiting) {
+    for (const [network, queue] of this.waiting) {
       // Lets the previous request do everything that it can without waiting.
-      if (own[0]?.begin) await new Promise<void>((goOn) => process.nextTick(goOn));
+      if (queue[0]?.begin) await new Promise<void>((resolve) => process.nextTick(resolve));
       if (!this.isOpen()) return;
-      this.waiting.delete(address);
-      own.shift()?.begin?.();
-      if (own.length > 0) this.waiting.set(address, own);
+      this.waiting.delete(network);
+      queue.shift()?.begin?.();
+      if (queue.length > 0) this.waiting.set(network, queue);
     }
   }
 }
@@ -99,10 +99,10 @@ export async function waitForTurn<T>(value: T): Promise<T> {
   const work = currentWork();
   const turn =
     goingOn.get(work) ??
-    new Promise<void>((goOn) => {
+    new Promise<void>((resolve) => {
       entrance.stand(work.clientAddress ?? '', () => {
         goingOn.delete(work);
-        goOn();
+        resolve();
       });
     });
   goingOn.set(work, turn);
@@ -116,13 +116,14 @@ export async function waitForTurn<T>(value: T): Promise<T> {
  * its client has disconnected.
  */
 export function queueRequestsFairly(server: FastifyInstance): void {
-  const known = new WeakSet<Socket>();
+  const seenSockets = new WeakSet<Socket>();
   server.server.on('connection', () => taken++);
   server.addHook('onRequest', ({ ip, raw: { socket } }, { raw }, done) => {
-    const site = clientAddressOf(ip);
-    const enter = () => hasDisconnected(raw) || entrance.enter(site, raw, () => hasDisconnected(raw) || done());
-    if (known.has(socket)) return enter();
-    known.add(socket);
-    setImmediate(() => setImmediate(enter));
+    const network = clientAddressOf(ip);
+    const startOrEnqueue = () =>
+      hasDisconnected(raw) || entrance.enter(network, raw, () => hasDisconnected(raw) || done());
+    if (seenSockets.has(socket)) return startOrEnqueue();
+    seenSockets.add(socket);
+    setImmediate(() => setImmediate(startOrEnqueue));
   });
 }

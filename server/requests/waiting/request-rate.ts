@@ -13,19 +13,19 @@ class Windows implements FastifyRateLimitStore {
   /** The oldest window is first. */
   private readonly open = new Map<string, { began: number; count: number }>();
 
-  incr(caller: string, done: Parameters<FastifyRateLimitStore['incr']>[1], spanMs: number): void {
-    for (const [other, { began }] of this.open) {
-      if (!isOlderThan(began, spanMs)) break;
+  incr(caller: string, done: Parameters<FastifyRateLimitStore['incr']>[1], windowMs: number): void {
+    for (const [other, { began: startedAt }] of this.open) {
+      if (!isOlderThan(startedAt, windowMs)) break;
       this.open.delete(other);
     }
     const known = this.open.get(caller);
-    const window = known && !isOlderThan(known.began, spanMs) ? known : { began: Date.now(), count: 0 };
+    const window = known && !isOlderThan(known.began, windowMs) ? known : { began: Date.now(), count: 0 };
     if (window !== known) {
       this.open.delete(caller);
       this.open.set(caller, window);
     }
     window.count += 1;
-    done(null, { current: window.count, ttl: window.began + spanMs - Date.now() });
+    done(null, { current: window.count, ttl: window.began + windowMs - Date.now() });
   }
 
   child(): Windows {

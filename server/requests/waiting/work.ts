@@ -120,8 +120,8 @@ export function runDetached<Result>(job: () => Result): Result {
 }
 
 /** Whether the client has disconnected. The socket can be closed before its response reports it. */
-export function hasDisconnected(raw: ServerResponse): boolean {
-  return raw.destroyed || raw.req.socket.destroyed;
+export function hasDisconnected(response: ServerResponse): boolean {
+  return response.destroyed || response.req.socket.destroyed;
 }
 
 declare module 'fastify' {

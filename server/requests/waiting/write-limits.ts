@@ -20,17 +20,17 @@ const ONE_BY_ONE = { atOnce: 1, ofOne: 1, waiting: Infinity };
  * Limits how many writes an account may send, because each may wait for the disk. They are counted before their bodies
  * are read. Large bodies, such as parts of a video, are limited elsewhere.
  */
-export function limitWrites(api: FastifyInstance, { people, settings }: AccountServices): void {
-  const limit = (most: number) => new RateLimiter(settings.unlimited ? Infinity : most, SPAN_MS);
-  const [ofAccounts, ofDevices] = [limit(MOST), limit(OF_ONE)];
+export function limitWrites(api: FastifyInstance, { people: auth, settings }: AccountServices): void {
+  const createLimiter = (most: number) => new RateLimiter(settings.unlimited ? Infinity : most, SPAN_MS);
+  const [accountLimiter, deviceLimiter] = [createLimiter(MOST), createLimiter(OF_ONE)];
   api.addHook('onRequest', async (request) => {
     const { method, headers } = request;
     if ((method !== 'POST' && method !== 'PUT') || Number(headers['content-length']) > LARGE_BODY_BYTES) return;
-    const visitor = people.findSignedIn(request);
-    if (!visitor) return;
-    ofAccounts.check(visitor.account.id);
-    ofDevices.take(visitor.session.id);
-    ofAccounts.add(visitor.account.id);
+    const client = auth.findSignedIn(request);
+    if (!client) return;
+    accountLimiter.check(client.account.id);
+    deviceLimiter.take(client.session.id);
+    accountLimiter.add(client.account.id);
   });
 }
 
@@ -41,20 +41,20 @@ export function limitWrites(api: FastifyInstance, { people, settings }: AccountS
  * as much memory.
  */
 export function queueWritesFairly(server: FastifyInstance): void {
-  const turns = new ConcurrencyLimiter(ONE_BY_ONE);
+  const limiter = new ConcurrencyLimiter(ONE_BY_ONE);
   server.addHook('preParsing', async ({ ip, method, headers }, { raw }, body) => {
     if (method === 'GET' || method === 'HEAD') return body;
-    const turn = () =>
-      runInWorkContext(new ResponseWork(clientAddressOf(ip), raw), () => turns.take(() => letOthersIn()));
+    const waitForTurn = () =>
+      runInWorkContext(new ResponseWork(clientAddressOf(ip), raw), () => limiter.take(() => letOthersIn()));
     // An empty body is never read to its end, so the turn is awaited here.
     if (Number(headers['content-length'] ?? 0) > 0)
-      return Readable.from(wholeInTurn(body as Readable, turn), { objectMode: false });
-    await turn();
+      return Readable.from(wholeInTurn(body as Readable, waitForTurn), { objectMode: false });
+    await waitForTurn();
     return body;
   });
 }
 
-async function* wholeInTurn(body: Readable, turn: () => Promise<void>): AsyncGenerator<Buffer> {
+async function* wholeInTurn(body: Readable, waitForTurn: () => Promise<void>): AsyncGenerator<Buffer> {
   yield* body.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>;
-  await turn();
+  await waitForTurn();
 }

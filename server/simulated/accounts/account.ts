@@ -119,9 +119,9 @@ export class Account {
   move(move: BalanceChange, now: number): void {
     const { kind, code, qty, fee, takes = 0, refused } = move;
     const ts = this.moment(now);
-    const comes = kind === 'deposit' || kind === 'returned';
-    if (!comes) this.add(code, -qty - fee);
-    if (comes || refused) this.coming.push({ code, qty: qty + fee, at: ts + takes });
+    const isIncoming = kind === 'deposit' || kind === 'returned';
+    if (!isIncoming) this.add(code, -qty - fee);
+    if (isIncoming || refused) this.coming.push({ code, qty: qty + fee, at: ts + takes });
     this.moves.push({ ...move, ts });
     this.arrive(ts);
   }
@@ -142,21 +142,22 @@ export class Account {
    * market has already reached, is filled immediately.
    */
   place(
-    { pair: on, side, qty: wanted, sum = 0, limit }: NewOrder,
+    { pair: tradedPair, side, qty: wanted, sum = 0, limit }: NewOrder,
     now: number,
     kind: AccountTrade['kind'] = 'fill',
   ): number | OrderRefusal {
-    if (!on) return 'pair';
-    const market = Number(price(on.at(now)));
-    const waits = limit !== undefined && (side === 'buy' ? limit < market : limit > market);
-    const px = waits ? limit : market;
+    if (!tradedPair) return 'pair';
+    const market = Number(price(tradedPair.at(now)));
+    const isWaiting = limit !== undefined && (side === 'buy' ? limit < market : limit > market);
+    const px = isWaiting ? limit : market;
     const qty = wanted ?? inLots(sum / px);
     if (Math.abs(inLots(qty) - qty) > 1e-12 * Math.max(1, qty)) return 'lot';
     if (!(qty * px >= LEAST_DOLLARS * 0.999)) return 'small';
-    if (side === 'buy' ? qty * px > this.free(on.quote) : qty > this.free(on.base) + 1e-9) return 'funds';
+    if (side === 'buy' ? qty * px > this.free(tradedPair.quote) : qty > this.free(tradedPair.base) + 1e-9)
+      return 'funds';
     const ts = this.moment(now);
-    const order = { id: ts, pair: on, side, qty, px, ts };
-    if (waits) this.orders.push(order);
+    const order = { id: ts, pair: tradedPair, side, qty, px, ts };
+    if (isWaiting) this.orders.push(order);
     else this.execute(order, ts, kind);
     return order.id;
   }
@@ -169,8 +170,8 @@ export class Account {
 
   /** Fills the open orders whose limit the market price has reached since they were placed. */
   fillReached(now: number): void {
-    const reached = this.orders.filter(({ pair: on, side, px, ts }) => {
-      const bar = now > ts && on.bar(ts, now);
+    const reached = this.orders.filter(({ pair: tradedPair, side, px, ts }) => {
+      const bar = now > ts && tradedPair.bar(ts, now);
       return bar && (side === 'buy' ? bar.l <= px : bar.h >= px);
     });
     this.orders = this.orders.filter((order) => !reached.includes(order));
@@ -192,12 +193,12 @@ export class Account {
     return undefined;
   }
 
-  private execute({ id, pair: on, side, qty, px }: Order, ts: number, kind: AccountTrade['kind']): void {
+  private execute({ id, pair: tradedPair, side, qty, px }: Order, ts: number, kind: AccountTrade['kind']): void {
     const fee = kind === 'fill' ? inLots((side === 'buy' ? qty : qty * px) * FEE) : 0;
-    const deal = { kind, pair: on, side, qty, px, fee, order: id, ts };
+    const deal = { kind, pair: tradedPair, side, qty, px, fee, order: id, ts };
     const sign = side === 'buy' ? 1 : -1;
-    this.add(on.base, sign * qty);
-    this.add(on.quote, -sign * qty * px);
+    this.add(tradedPair.base, sign * qty);
+    this.add(tradedPair.quote, -sign * qty * px);
     this.add(getFeeCoin(deal), -fee);
     this.deals.push(deal);
   }

@@ -36,13 +36,13 @@ function balances(account: Account) {
 }
 
 function myTrades({ account, params }: SignedRequest): ServiceAnswer {
-  const on = pair('binance', params.get('symbol'));
-  if (!on) return createBinanceError(...REFUSED.pair);
+  const tradedPair = pair('binance', params.get('symbol'));
+  if (!tradedPair) return createBinanceError(...REFUSED.pair);
   const [fromId, limit] = [number(params.get('fromId')), Math.min(1000, number(params.get('limit')) ?? 500)];
-  const all = account.deals.filter((deal) => deal.pair === on && deal.ts >= (fromId ?? 0));
+  const all = account.deals.filter((deal) => deal.pair === tradedPair && deal.ts >= (fromId ?? 0));
   return json(
     (fromId === undefined ? all.slice(-limit) : all.slice(0, limit)).map((deal) => ({
-      symbol: on.sym,
+      symbol: tradedPair.sym,
       id: deal.ts,
       orderId: deal.order,
       price: units(deal.px),
@@ -61,16 +61,16 @@ function within({ account, params, now }: SignedRequest, kind: BalanceChange['ki
   const to = number(params.get('endTime')) ?? now;
   const from = number(params.get('startTime')) ?? to - 90 * DAY;
   if (to - from > 90 * DAY) return null;
-  return account.moves.filter((move) => move.kind === kind && from <= move.ts && move.ts <= to).toReversed();
+  return account.moves.filter((change) => change.kind === kind && from <= change.ts && change.ts <= to).toReversed();
 }
 
 const DEPOSITS: Readonly<Record<TransferStatus, number>> = { waits: 0, credited: 6, done: 1, refused: 7 };
 const WITHDRAWALS: Readonly<Record<TransferStatus, number>> = { waits: 4, credited: 6, done: 6, refused: 5 };
 
 function capital(request: SignedRequest, kind: 'deposit' | 'withdrawal'): ServiceAnswer {
-  const rows = within(request, kind)?.map((move) => {
-    const { code, qty, fee, ts } = move;
-    const stage = request.account.stage(move, request.now);
+  const rows = within(request, kind)?.map((change) => {
+    const { code, qty, fee, ts } = change;
+    const stage = request.account.stage(change, request.now);
     const shared = { id: String(ts), coin: code, amount: String(qty), txId: txId(ts), walletType: 0 };
     if (kind === 'deposit') return { ...shared, status: DEPOSITS[stage], insertTime: ts };
     return {
@@ -102,9 +102,9 @@ function transfers(request: SignedRequest): ServiceAnswer {
   return json({ total: all.length, ...(rows.length > 0 && { rows }) });
 }
 
-function earn({ account, now }: SignedRequest, locked: boolean): ServiceAnswer {
+function earn({ account, now }: SignedRequest, isLocked: boolean): ServiceAnswer {
   const rows = account.positions
-    .filter(({ term }) => Boolean(term) === locked)
+    .filter(({ term }) => Boolean(term) === isLocked)
     .map(({ id, code, qty, term }) =>
       term
         ? {
@@ -160,8 +160,8 @@ const CALLS = new Map<string, PrivateApi>([
     'GET /api/v3/openOrders',
     ({ account }) =>
       json(
-        account.orders.map(({ id, pair: on, side, qty, px }) => ({
-          symbol: on.sym,
+        account.orders.map(({ id, pair: tradedPair, side, qty, px }) => ({
+          symbol: tradedPair.sym,
           orderId: id,
           side: side.toUpperCase(),
           type: 'LIMIT',

@@ -17,15 +17,15 @@ export interface DemoKey {
   pass?: string;
 }
 
-export function createDemoKey(ex: Exchange, rights: Rights): DemoKey {
-  const key = `demo-${ex}-key-${rights}`;
-  return ex === 'okx' ? { key, secret: 'demo', pass: 'demo' } : { key: key.replaceAll('-', ''), secret: 'demo' };
+export function createDemoKey(exchange: Exchange, permission: Rights): DemoKey {
+  const key = `demo-${exchange}-key-${permission}`;
+  return exchange === 'okx' ? { key, secret: 'demo', pass: 'demo' } : { key: key.replaceAll('-', ''), secret: 'demo' };
 }
 
-export function identifySigner(ex: Exchange, { key, secret, pass }: DemoKey): Signer {
-  const rights = RIGHTS.find((one) => createDemoKey(ex, one).key === key);
-  if (!rights) return 'stranger';
-  const right = createDemoKey(ex, rights);
-  if (right.pass && pass !== right.pass) return 'wrong passphrase';
-  return secret === right.secret ? rights : 'wrong secret';
+export function identifySigner(exchange: Exchange, { key, secret, pass }: DemoKey): Signer {
+  const permission = RIGHTS.find((one) => createDemoKey(exchange, one).key === key);
+  if (!permission) return 'stranger';
+  const expectedKey = createDemoKey(exchange, permission);
+  if (expectedKey.pass && pass !== expectedKey.pass) return 'wrong passphrase';
+  return secret === expectedKey.secret ? permission : 'wrong secret';
 }

@@ -35,6 +35,7 @@ export function createSimulatedAccounts(clock: () => number = Date.now): AskAcco
 }
 
 export function simulatedAccountRoutes(): FastifyPluginAsyncTypebox {
-  const ask = createSimulatedAccounts();
-  return async (api) => void api.post(ACCOUNTS_PATH, withBodySchema(Request.properties), async ({ body }) => ask(body));
+  const sendRequest = createSimulatedAccounts();
+  return async (api) =>
+    void api.post(ACCOUNTS_PATH, withBodySchema(Request.properties), async ({ body }) => sendRequest(body));
 }

@@ -62,11 +62,11 @@ function page<Row extends { ts: number }>(
 }
 
 function fill(deal: Timestamped<AccountTrade>) {
-  const { pair: on, side, qty, px, fee, order, ts } = deal;
+  const { pair: tradedPair, side, qty, px, fee, order, ts } = deal;
   const numbers = { tradeId: String(ts).slice(2), billId: String(ts), ordId: String(order), ts: String(ts) };
   return {
     instType: 'SPOT',
-    instId: on.sym,
+    instId: tradedPair.sym,
     side,
     fillSz: text(qty),
     fillPx: text(px),
@@ -76,12 +76,12 @@ function fill(deal: Timestamped<AccountTrade>) {
   };
 }
 
-function conversion({ pair: on, side, qty, px, ts }: Timestamped<AccountTrade>) {
+function conversion({ pair: tradedPair, side, qty, px, ts }: Timestamped<AccountTrade>) {
   const sizes = { fillPx: text(px), fillBaseSz: text(qty), fillQuoteSz: text(qty * px) };
   return {
-    instId: on.sym,
-    baseCcy: on.base,
-    quoteCcy: on.quote,
+    instId: tradedPair.sym,
+    baseCcy: tradedPair.base,
+    quoteCcy: tradedPair.quote,
     side,
     ...sizes,
     state: 'fullyFilled',
@@ -98,15 +98,15 @@ function move(of: Timestamped<BalanceChange>, { account, now }: SignedRequest) {
   return { ccy: code, amt: text(qty), txId: txId(ts), state: STATES[account.stage(of, now)], ts: String(ts), ...own };
 }
 
-function balances({ account, now }: SignedRequest, funding: boolean) {
+function balances({ account, now }: SignedRequest, isFundingAccount: boolean) {
   const held = [...account.spot].flatMap(([ccy, qty]): [string, number][] => {
-    const apart = ccy === FUNDING ? 1 : (account.fundingShares.get(ccy) ?? 0);
-    const there = qty * (funding ? apart : 1 - apart);
+    const fundingShare = ccy === FUNDING ? 1 : (account.fundingShares.get(ccy) ?? 0);
+    const there = qty * (isFundingAccount ? fundingShare : 1 - fundingShare);
     return there > 1e-9 ? [[ccy, there]] : [];
   });
   return held.map(([ccy, qty]) => {
     const shared = { ccy, availBal: text(account.free(ccy)), frozenBal: text(account.locked(ccy)) };
-    if (funding) return { ...shared, bal: text(qty) };
+    if (isFundingAccount) return { ...shared, bal: text(qty) };
     return {
       ...shared,
       eq: text(qty),
@@ -154,8 +154,8 @@ function read(request: SignedRequest, path: string): readonly unknown[] | undefi
         return { billId: String(ts), ccy: code, balChg: text(change), type, ts: String(ts) };
       });
     case 'trade/orders-pending':
-      return page(account.orders, request).map(({ id, pair: on, side, qty, px }) => ({
-        instId: on.sym,
+      return page(account.orders, request).map(({ id, pair: tradedPair, side, qty, px }) => ({
+        instId: tradedPair.sym,
         ordId: String(id),
         ordType: 'limit',
         state: 'live',
@@ -211,8 +211,8 @@ function act({ account, params, now }: SignedRequest, path: string): ServiceAnsw
 
 export const okxPrivateApi: PrivateApi = (request) => {
   const { signer, host = SITE, call } = request;
-  const unsigned = host === SITE ? UNSIGNED[signer] : NO_SUCH_KEY;
-  if (unsigned) return refusal(unsigned, 401);
+  const signatureError = host === SITE ? UNSIGNED[signer] : NO_SUCH_KEY;
+  if (signatureError) return refusal(signatureError, 401);
   const [method, path = ''] = call.split(' /api/v5/');
   if (method === 'POST' && signer === 'read')
     return refusal(['50120', "This API key doesn't have permission to use this function."], 401);

@@ -51,11 +51,11 @@ function act(account: Account, next: () => number, ts: number): void {
  */
 export function createTradingAccount(ex: Exchange): (now: number) => Account {
   const account = opened(ex);
-  let turn = 0;
+  let eventIndex = 0;
   return (now) => {
-    for (; ; turn++) {
-      const next = createRandom(`${ex}/account/${turn}`);
-      const ts = OPENED + Math.floor((turn + 0.1 + 0.8 * next()) * TURN[ex]);
+    for (; ; eventIndex++) {
+      const next = createRandom(`${ex}/account/${eventIndex}`);
+      const ts = OPENED + Math.floor((eventIndex + 0.1 + 0.8 * next()) * TURN[ex]);
       if (ts > now) break;
       account.arrive(ts);
       act(account, next, ts);

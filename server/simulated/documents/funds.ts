@@ -42,11 +42,11 @@ export function generateEtfFlows(now: number): FundDay[] {
   return ended.map(({ start, end }) => {
     const t = start - (start % DAY);
     const { o, c } = getPricePath('BTC').bar(t, t + DAY);
-    const luck = createRandom(`funds/${t}`);
+    const random = createRandom(`funds/${t}`);
     const flows = FUNDS.map(([fund, size, lean]) => {
-      const flow = size < 10 && luck() < 0.6 ? 0 : size * (lean + (c / o - 1) * 35 + normal(luck) * 0.6);
-      const silent = (fund === 'BTC' && t < LATE_LAUNCH) || (fund === 'IBIT' && now < end + SLOWEST_MS);
-      return silent ? null : Math.round(flow * 10) / 10;
+      const flow = size < 10 && random() < 0.6 ? 0 : size * (lean + (c / o - 1) * 35 + normal(random) * 0.6);
+      const isMissing = (fund === 'BTC' && t < LATE_LAUNCH) || (fund === 'IBIT' && now < end + SLOWEST_MS);
+      return isMissing ? null : Math.round(flow * 10) / 10;
     });
     return { t, flows, total: sum(flows) };
   });

@@ -29,8 +29,8 @@ function difficultyOf(period: number): number {
 }
 
 function hashrateAt(t: number): number {
-  const luck = 1 + 0.05 * normal(createRandom(`hashrate/${Math.floor(t / DAY)}`));
-  return (difficultyOf(Math.floor(heightAt(t) / BLOCKS)) * 2 ** 32 * luck) / 600;
+  const randomFactor = 1 + 0.05 * normal(createRandom(`hashrate/${Math.floor(t / DAY)}`));
+  return (difficultyOf(Math.floor(heightAt(t) / BLOCKS)) * 2 ** 32 * randomFactor) / 600;
 }
 
 function adjustments(from: number, period: number) {

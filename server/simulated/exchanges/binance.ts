@@ -66,8 +66,8 @@ function ticker(found: Pair, now: number) {
   };
 }
 
-export const binance: SimulatedService = (asked) => {
-  const { path, query, now } = asked;
+export const binance: SimulatedService = (request) => {
+  const { path, query, now } = request;
   const onlyTraded = query.get('symbolStatus') === 'TRADING';
   if (path === '/api/v3/ticker/price' && !query.has('symbol')) {
     const wanted = pairs('binance').filter(({ closed }) => !closed || !onlyTraded);
@@ -83,7 +83,7 @@ export const binance: SimulatedService = (asked) => {
     case '/api/v3/ticker/24hr':
       return json(ticker(found, now));
     case '/api/v3/aggTrades':
-      return json(aggregatedTrades(found, asked));
+      return json(aggregatedTrades(found, request));
     case '/api/v3/klines': {
       const tf = INTERVALS[query.get('interval') ?? ''];
       if (!tf) return createBinanceError('Invalid interval.', -1120);

@@ -7,11 +7,11 @@ const TERMS = [0, 14, 30, 90];
 const OFFERED = 24;
 
 function productsOf(currency: string, now: number) {
-  const luck = createRandom(`earn/${currency}`);
-  const flexible = 0.5 + luck() * 5;
+  const random = createRandom(`earn/${currency}`);
+  const flexible = 0.5 + random() * 5;
   // Rates change every month.
   const change = 0.9 + createRandom(`earn/${currency}/${new Date(now).toISOString().slice(0, 7)}`)() * 0.2;
-  return TERMS.filter((days) => days === 0 || luck() > 0.45).map((days, i) => {
+  return TERMS.filter((days) => days === 0 || random() > 0.45).map((days, i) => {
     const baseApr = Math.round(flexible * change * (1 + days / 60) * 100) / 100;
     return {
       financialId: `${currency}-${days}-${i}`,
@@ -20,11 +20,11 @@ function productsOf(currency: string, now: number) {
       investPeriodType: days === 0 ? 'FLEXIBLE' : 'FIXED',
       fixedInvestPeriodCount: days || null,
       baseApr: String(baseApr),
-      subsidyApr: luck() > 0.75 ? '1.5' : null,
+      subsidyApr: random() > 0.75 ? '1.5' : null,
       minPledgeQuantity: '0.001',
-      perPledgeMaxQuantity: luck() > 0.6 ? '100000' : null,
-      memberType: days === 14 && luck() > 0.5 ? 'EFTD' : 'ALL',
-      soldOut: days > 0 && luck() > 0.8,
+      perPledgeMaxQuantity: random() > 0.6 ? '100000' : null,
+      memberType: days === 14 && random() > 0.5 ? 'EFTD' : 'ALL',
+      soldOut: days > 0 && random() > 0.8,
     };
   });
 }

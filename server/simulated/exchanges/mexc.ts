@@ -17,8 +17,8 @@ const INTERVALS: Readonly<Record<string, string>> = {
 /** The maximum number of candles per response, even if more are requested. */
 const PAGE = 500;
 
-export const mexc: SimulatedService = (asked) => {
-  const { path, query, now } = asked;
+export const mexc: SimulatedService = (request) => {
+  const { path, query, now } = request;
   if (path === '/api/v3/ticker/price' && !query.has('symbol')) {
     return json(pairs('mexc').map((listed) => ({ symbol: listed.sym, price: price(listed.at(now)) })));
   }
@@ -47,7 +47,7 @@ export const mexc: SimulatedService = (asked) => {
     case '/api/v3/aggTrades':
       // MEXC's trades have no ids, and their times are in whole seconds.
       return json(
-        aggregatedTrades(found, asked).map((trade) => ({
+        aggregatedTrades(found, request).map((trade) => ({
           ...trade,
           a: null,
           f: null,

@@ -18,21 +18,21 @@ const LONGEST_LOOK = 1800;
  */
 function ofSecond(pair: Pair, start: number): Trade[] {
   const { o, c, v } = pair.bar(start, start + 1000);
-  const luck = createRandom(`${pair.sym}/trades/${start}`);
-  const count = 1 + Math.floor(luck() * 4);
-  const weights = Array.from({ length: count }, () => 0.05 + luck() ** 3);
+  const random = createRandom(`${pair.sym}/trades/${start}`);
+  const count = 1 + Math.floor(random() * 4);
+  const weights = Array.from({ length: count }, () => 0.05 + random() ** 3);
   const weight = weights.reduce((sum, part) => sum + part, 0);
-  let t = start + Math.floor(luck() * 300);
+  let t = start + Math.floor(random() * 300);
   return weights.map((part, i) => {
     const trade = {
       id: (start / 1000) * 10 + i,
       t,
       p: o + ((c - o) * (i + 1)) / count,
       q: (v * part) / weight,
-      buy: luck() < (c > o ? 0.65 : 0.35),
+      buy: random() < (c > o ? 0.65 : 0.35),
     };
     // Several trades may have the same time, because one order can be filled by several others.
-    if (luck() > 0.3) t = Math.min(start + 999, t + 1 + Math.floor(luck() * 200));
+    if (random() > 0.3) t = Math.min(start + 999, t + 1 + Math.floor(random() * 200));
     return trade;
   });
 }

@@ -10,17 +10,17 @@ const KEEP_DAYS = 90;
 const SMALLEST = 50_000;
 
 function tradesOf({ base, path, turnover }: FuturesMarket, start: number): BigTrade[] {
-  const luck = createRandom(`${base}/large/${start}`);
+  const random = createRandom(`${base}/large/${start}`);
   const depth = Math.sqrt(turnover / 1e9);
   const count = Math.floor(
-    Math.min(120, depth * 30 * (0.4 + luck()) * Math.max(0.5, getHourlyVolatility(path, start))),
+    Math.min(120, depth * 30 * (0.4 + random()) * Math.max(0.5, getHourlyVolatility(path, start))),
   );
-  return Array.from({ length: count }, () => Math.floor(luck() * HOUR))
+  return Array.from({ length: count }, () => Math.floor(random() * HOUR))
     .toSorted((a, b) => a - b)
     .map((moment) => {
       const { price, rising } = estimatePriceAt(path, start + moment);
-      const usd = Math.round(SMALLEST + 60_000 * depth * Math.exp(normal(luck) * 1.2));
-      return [start + moment, rising === luck() < 0.8 ? 'buy' : 'sell', price, usd, 1 + Math.floor(luck() * 30)];
+      const usd = Math.round(SMALLEST + 60_000 * depth * Math.exp(normal(random) * 1.2));
+      return [start + moment, rising === random() < 0.8 ? 'buy' : 'sell', price, usd, 1 + Math.floor(random() * 30)];
     });
 }
 

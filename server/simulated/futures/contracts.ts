@@ -34,8 +34,8 @@ const LISTS: Readonly<Record<string, (coins: readonly string[]) => unknown>> = {
 
 /** Adds the list of futures to a simulated exchange. */
 export function withFutures(spot: SimulatedService): SimulatedService {
-  return (asked) => {
-    const list = LISTS[asked.path];
-    return list ? json(list(LIQUIDATION_COINS.map(({ base }) => base))) : spot(asked);
+  return (request) => {
+    const list = LISTS[request.path];
+    return list ? json(list(LIQUIDATION_COINS.map(({ base }) => base))) : spot(request);
   };
 }

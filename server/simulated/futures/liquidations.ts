@@ -32,34 +32,35 @@ const LONG_AGO: Grain = { slot: HOUR, perHour: 7, spread: 0.9, bar: HOUR };
 export const LIQUIDATION_COINS = FUTURES.toSorted((a, b) => b.turnover - a.turnover).slice(0, 20);
 const TURNOVER = LIQUIDATION_COINS.reduce((sum, { turnover }) => sum + turnover, 0);
 
-function coinBy(luck: RandomSource) {
-  let left = luck() * TURNOVER;
+function coinBy(random: RandomSource) {
+  let left = random() * TURNOVER;
   return LIQUIDATION_COINS.find(({ turnover }) => (left -= turnover) < 0);
 }
 
-function drawn(start: number, { slot, perHour, spread, bar }: Grain): ReportedLiquidation[] {
-  const luck = createRandom(`liquidations/${slot}/${start}`);
-  const wild = Math.min(3, 0.3 + getHourlyVolatility(getPricePath('BTC'), startOfPeriod(start, HOUR)));
-  const count = Math.round(((perHour * slot) / HOUR) * wild * (0.5 + luck()));
-  return Array.from({ length: count }, () => start + Math.floor(luck() * slot))
+function drawn(start: number, { slot: interval, perHour, spread, bar: candleLength }: Grain): ReportedLiquidation[] {
+  const random = createRandom(`liquidations/${interval}/${start}`);
+  const volatility = Math.min(3, 0.3 + getHourlyVolatility(getPricePath('BTC'), startOfPeriod(start, HOUR)));
+  const count = Math.round(((perHour * interval) / HOUR) * volatility * (0.5 + random()));
+  return Array.from({ length: count }, () => start + Math.floor(random() * interval))
     .toSorted((a, b) => a - b)
     .flatMap((at): ReportedLiquidation[] => {
-      const coin = coinBy(luck);
-      const ex = EXCHANGES[Math.floor(luck() * EXCHANGES.length)];
+      const coin = coinBy(random);
+      const ex = EXCHANGES[Math.floor(random() * EXCHANGES.length)];
       if (!coin || !ex) return [];
-      const { price, rising } = estimatePriceAt(coin.path, at, bar);
-      const usd = 10 + Math.round((DOLLARS_AN_HOUR / perHour) * wild * Math.exp(spread * (normal(luck) - spread / 2)));
+      const { price, rising } = estimatePriceAt(coin.path, at, candleLength);
+      const usd =
+        10 + Math.round((DOLLARS_AN_HOUR / perHour) * volatility * Math.exp(spread * (normal(random) - spread / 2)));
       // Long positions are liquidated while the price falls, and short ones while it rises.
-      const side = rising === luck() < 0.8 ? 'short' : 'long';
+      const side = rising === random() < 0.8 ? 'short' : 'long';
       return [{ at, sym: coin.base, ex, side, usd, price: Number(price.toPrecision(6)), pair: `${coin.base}USDT` }];
     });
 }
 
 /** The liquidations after `after` and up to `to`, oldest first. */
-export function generateLiquidations(after: number, to: number, grain = LIVE): ReportedLiquidation[] {
+export function generateLiquidations(after: number, to: number, detailLevel = LIVE): ReportedLiquidation[] {
   const found: ReportedLiquidation[] = [];
-  for (let start = startOfPeriod(after, grain.slot); start <= to; start += grain.slot)
-    found.push(...drawn(start, grain));
+  for (let start = startOfPeriod(after, detailLevel.slot); start <= to; start += detailLevel.slot)
+    found.push(...drawn(start, detailLevel));
   return found.filter(({ at }) => at > after && at <= to);
 }
 

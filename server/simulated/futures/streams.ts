@@ -12,26 +12,26 @@ import { generateLiquidations } from './liquidations';
 interface Voice {
   ex: string;
   /** The text that a subscription has to contain to receive this liquidation. */
-  topic?(told: ReportedLiquidation): string;
+  topic?(liquidation: ReportedLiquidation): string;
   pong?: unknown;
-  tell(told: ReportedLiquidation): unknown;
+  tell(liquidation: ReportedLiquidation): unknown;
   pack?(text: string): Buffer;
 }
 
 const coins = ({ usd, price }: ReportedLiquidation) => usd / price;
-const contracts = (told: ReportedLiquidation) => coins(told) / getContractSize(told.sym);
+const contracts = (liquidation: ReportedLiquidation) => coins(liquidation) / getContractSize(liquidation.sym);
 
 const VOICES: Readonly<Record<string, Voice | undefined>> = {
   'fstream.binance.com': {
     ex: 'binance',
-    tell: (told) => ({
+    tell: (liquidation) => ({
       e: 'forceOrder',
       o: {
-        s: `${told.sym}USDT`,
-        S: told.side === 'long' ? 'SELL' : 'BUY',
-        ap: String(told.price),
-        z: String(coins(told)),
-        T: told.at,
+        s: `${liquidation.sym}USDT`,
+        S: liquidation.side === 'long' ? 'SELL' : 'BUY',
+        ap: String(liquidation.price),
+        z: String(coins(liquidation)),
+        T: liquidation.at,
       },
     }),
   },
@@ -39,11 +39,11 @@ const VOICES: Readonly<Record<string, Voice | undefined>> = {
     ex: 'bybit',
     topic: ({ sym }) => `"allLiquidation.${sym}USDT"`,
     pong: { success: true, ret_msg: 'pong', op: 'ping' },
-    tell(told) {
-      const [s, S] = [`${told.sym}USDT`, told.side === 'long' ? 'Buy' : 'Sell'];
+    tell(liquidation) {
+      const [s, S] = [`${liquidation.sym}USDT`, liquidation.side === 'long' ? 'Buy' : 'Sell'];
       return {
         topic: `allLiquidation.${s}`,
-        data: [{ T: told.at, s, S, v: String(coins(told)), p: String(told.price) }],
+        data: [{ T: liquidation.at, s, S, v: String(coins(liquidation)), p: String(liquidation.price) }],
       };
     },
   },
@@ -51,10 +51,12 @@ const VOICES: Readonly<Record<string, Voice | undefined>> = {
     ex: 'okx',
     topic: () => '"liquidation-orders"',
     pong: 'pong',
-    tell(told) {
-      const side = told.side === 'long' ? 'sell' : 'buy';
-      const details = [{ bkPx: String(told.price), side, sz: String(contracts(told)), ts: String(told.at) }];
-      return { arg: { channel: 'liquidation-orders' }, data: [{ details, instId: `${told.sym}-USDT-SWAP` }] };
+    tell(liquidation) {
+      const side = liquidation.side === 'long' ? 'sell' : 'buy';
+      const details = [
+        { bkPx: String(liquidation.price), side, sz: String(contracts(liquidation)), ts: String(liquidation.at) },
+      ];
+      return { arg: { channel: 'liquidation-orders' }, data: [{ details, instId: `${liquidation.sym}-USDT-SWAP` }] };
     },
   },
   'ws.bitget.com': {
@@ -90,37 +92,43 @@ const VOICES: Readonly<Record<string, Voice | undefined>> = {
     ex: 'gate',
     topic: () => '"futures.public_liquidates"',
     pong: { channel: 'futures.pong', event: '', result: null },
-    tell(told) {
-      const size = String(contracts(told) * (told.side === 'long' ? -1 : 1));
-      const result = { contract: `${told.sym}_USDT`, price: String(told.price), time: told.at, size };
+    tell(liquidation) {
+      const size = String(contracts(liquidation) * (liquidation.side === 'long' ? -1 : 1));
+      const result = {
+        contract: `${liquidation.sym}_USDT`,
+        price: String(liquidation.price),
+        time: liquidation.at,
+        size,
+      };
       return { channel: 'futures.public_liquidates', event: 'update', result };
     },
   },
 };
 
-export const connectSimulatedStream: ConnectSocket = (address, _headers, ears) => {
-  const voice = VOICES[new URL(address).hostname];
-  if (!voice) throw new Error(`The simulated market has no stream at ${address}`);
-  const { ex, topic, pong, tell, pack = (text) => Buffer.from(text) } = voice;
-  const say = (message: unknown) =>
-    ears.received(pack(typeof message === 'string' ? message : JSON.stringify(message)));
-  let asked = '';
-  let toldTo = Date.now();
-  queueMicrotask(ears.opened);
+export const connectSimulatedStream: ConnectSocket = (address, _headers, handlers) => {
+  const format = VOICES[new URL(address).hostname];
+  if (!format) throw new Error(`The simulated market has no stream at ${address}`);
+  const { ex, topic: getTopic, pong, tell: createMessage, pack: encode = (text) => Buffer.from(text) } = format;
+  const emitMessage = (message: unknown) =>
+    handlers.received(encode(typeof message === 'string' ? message : JSON.stringify(message)));
+  let subscriptions = '';
+  let sentUntil = Date.now();
+  queueMicrotask(handlers.opened);
   const timer = setInterval(() => {
     const now = Date.now();
     // After a pause, for example when the computer was asleep, only the last 30 seconds are sent.
-    for (const told of generateLiquidations(Math.max(toldTo, now - 30 * SECOND), now)) {
-      if (told.ex === ex && asked.includes(topic?.(told) ?? '')) say(tell(told));
+    for (const liquidation of generateLiquidations(Math.max(sentUntil, now - 30 * SECOND), now)) {
+      if (liquidation.ex === ex && subscriptions.includes(getTopic?.(liquidation) ?? ''))
+        emitMessage(createMessage(liquidation));
     }
-    toldTo = now;
+    sentUntil = now;
   }, SECOND);
   return {
     send(text) {
-      if (text.includes('ping')) queueMicrotask(() => say(pong));
-      else asked += text;
+      if (text.includes('ping')) queueMicrotask(() => emitMessage(pong));
+      else subscriptions += text;
     },
-    ping: () => queueMicrotask(() => ears.received()),
+    ping: () => queueMicrotask(() => handlers.received()),
     close: () => clearInterval(timer),
   };
 };

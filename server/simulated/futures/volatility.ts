@@ -11,8 +11,12 @@ export function getHourlyVolatility(path: PriceSeries, start: number): number {
 /**
  * Estimates the price from the open and close of a candle, which is much faster than calculating the price of a second.
  */
-export function estimatePriceAt(path: PriceSeries, at: number, bar = MINUTE): { price: number; rising: boolean } {
-  const start = Math.floor(at / bar) * bar;
-  const { o, c } = path.bar(start, start + bar);
-  return { price: o + ((c - o) * (at - start)) / bar, rising: c >= o };
+export function estimatePriceAt(
+  path: PriceSeries,
+  at: number,
+  candleLength = MINUTE,
+): { price: number; rising: boolean } {
+  const start = Math.floor(at / candleLength) * candleLength;
+  const { o, c } = path.bar(start, start + candleLength);
+  return { price: o + ((c - o) * (at - start)) / candleLength, rising: c >= o };
 }

@@ -19,9 +19,9 @@ export interface Transfer {
 export function transfers(owner: string, code: string, now: number): Transfer[] {
   const px = code === 'USDT' ? 1 : getPricePath(code).at(FIRST);
   const all: Transfer[] = [];
-  for (let turn = 0, held = 0; ; turn++) {
-    const next = createRandom(`${owner}/${code}/${turn}`);
-    const ts = FIRST + Math.floor((turn + next()) * TURN);
+  for (let index = 0, held = 0; ; index++) {
+    const next = createRandom(`${owner}/${code}/${index}`);
+    const ts = FIRST + Math.floor((index + next()) * TURN);
     if (ts > now) return all;
     const size = Number(((20 + next() * 200) / px).toPrecision(3));
     const units = next() < 0.4 && held > 2 * size ? -size : size;

@@ -14,7 +14,7 @@ type Method = (method: unknown, first: unknown, now: number) => unknown;
 
 function node(run: Method): SimulatedService {
   return ({ body, now }) => {
-    const one = ({ id, method, params }: ResponseRow) => {
+    const respond = ({ id, method, params }: ResponseRow) => {
       const result = run(method, Array.isArray(params) ? params[0] : undefined, now);
       return {
         jsonrpc: '2.0',
@@ -22,8 +22,10 @@ function node(run: Method): SimulatedService {
         ...(result === undefined ? { error: { code: -32602, message: 'Invalid params' } } : { result }),
       };
     };
-    const asked = parsed(body);
-    return json(Array.isArray(asked) ? asked.map(recordOrEmpty).map(one).toReversed() : one(recordOrEmpty(asked)));
+    const request = parsed(body);
+    return json(
+      Array.isArray(request) ? request.map(recordOrEmpty).map(respond).toReversed() : respond(recordOrEmpty(request)),
+    );
   };
 }
 

@@ -42,13 +42,13 @@ function addPosts({ records, reactions }: CommunityData, ids: Record<SampleName,
 }
 
 /** Adds the samples only once, so that those deleted by an administrator don't return. */
-export function addSampleContent(office: AccountServices): void {
-  if (office.sql('SELECT 1 FROM profiles').get()) return;
-  const square = openCommunityData(office);
-  const articles = new ArticleStore(office);
-  inTransaction(office, () => {
-    const ids = addPeople(office, square);
-    addPosts(square, ids);
+export function addSampleContent(services: AccountServices): void {
+  if (services.sql('SELECT 1 FROM profiles').get()) return;
+  const community = openCommunityData(services);
+  const articles = new ArticleStore(services);
+  inTransaction(services, () => {
+    const ids = addPeople(services, community);
+    addPosts(community, ids);
     for (const article of SAMPLE_ARTICLES)
       articles.add(ids.Sample_Anna, { ...article, cover: null, status: 'published' }, null);
   });

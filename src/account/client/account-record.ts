@@ -87,10 +87,10 @@ function followOtherTab(): void {
   if (session(account()) !== session(take())) QZ.emit('server:account');
 }
 
-function write(whole: AccountRecord): boolean {
-  record = whole;
-  const written = store.saveAux(FILE, whole);
-  if (written) filedToken = whole.token;
+function write(newRecord: AccountRecord): boolean {
+  record = newRecord;
+  const written = store.saveAux(FILE, newRecord);
+  if (written) filedToken = newRecord.token;
   return written;
 }
 
@@ -99,8 +99,8 @@ function write(whole: AccountRecord): boolean {
  * record is loaded instead.
  */
 export function saveAccount(): boolean {
-  const whole = account();
-  if (read().token === filedToken) return write(whole);
+  const newRecord = account();
+  if (read().token === filedToken) return write(newRecord);
   followOtherTab();
   return false;
 }
@@ -126,19 +126,19 @@ export function isAdmin(): boolean {
   return user()?.role === 'admin';
 }
 
-export function setSession(whole: AccountRecord): void {
-  write(whole);
+export function setSession(newRecord: AccountRecord): void {
+  write(newRecord);
   QZ.emit('server:account');
 }
 
-function endSession(unasked: boolean): void {
+function endSession(isEndedByServer: boolean): void {
   const { user: who, sync, former } = account();
-  const left = QZ.cloud?.leftBehind();
-  const last = who ? { user: who.id, sync, unasked, mail: who.mail } : former;
-  setSession({ sync: {}, ...(last && { former: last }) });
-  if (!who || !left) return;
+  const leftoverData = QZ.cloud?.leftBehind();
+  const lastAccount = who ? { user: who.id, sync, unasked: isEndedByServer, mail: who.mail } : former;
+  setSession({ sync: {}, ...(lastAccount && { former: lastAccount }) });
+  if (!who || !leftoverData) return;
   // The session ends even if the storage has no room for the leftover data.
-  Object.assign(account().former ?? {}, { left });
+  Object.assign(account().former ?? {}, { left: leftoverData });
   saveAccount();
 }
 
@@ -199,15 +199,16 @@ export function forgetFormerAccount(): void {
  * given by `selectDisplayedFields` have changed.
  */
 export function setUser<Answer extends { user?: User | null }>(
-  answer: Answer,
-  shown: (who: User) => unknown = (who) => who,
+  response: Answer,
+  selectDisplayedFields: (who: User) => unknown = (who) => who,
 ): Answer {
-  const [before, now] = [account().user, answer?.user];
-  if (!before || !now || JSON.stringify(before) === JSON.stringify(now)) return answer;
+  const [before, now] = [account().user, response?.user];
+  if (!before || !now || JSON.stringify(before) === JSON.stringify(now)) return response;
   account().user = now;
   saveAccount();
-  if (JSON.stringify(shown(before)) !== JSON.stringify(shown(now))) QZ.emit('server:account');
-  return answer;
+  if (JSON.stringify(selectDisplayedFields(before)) !== JSON.stringify(selectDisplayedFields(now)))
+    QZ.emit('server:account');
+  return response;
 }
 
 QZ.on('aux:changed', (name) => {

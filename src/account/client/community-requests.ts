@@ -20,17 +20,17 @@ function react<A>(kind: FeedKind, id: string, reaction: string, on = true): Prom
  * Sends a request about the user's own profile and stores the user from the response, whose name or photo may have
  * changed.
  */
-async function ownProfile<A extends OwnProfile>(...asked: Parameters<typeof authed>): Promise<A> {
-  return setUser(await authed<A>(...asked));
+async function ownProfile<A extends OwnProfile>(...requestArguments: Parameters<typeof authed>): Promise<A> {
+  return setUser(await authed<A>(...requestArguments));
 }
 
 /**
  * Builds the address of an image on the server. Paths written by other users are accepted only in the expected form, so
  * an image can't be loaded from elsewhere.
  */
-function fileUrl(path: Text, form: RegExp): string | null {
+function fileUrl(path: Text, expectedForm: RegExp): string | null {
   const [address] = tryBases();
-  return address && typeof path === 'string' && form.test(path) ? address + path : null;
+  return address && typeof path === 'string' && expectedForm.test(path) ? address + path : null;
 }
 
 export const communityRequests = {

@@ -90,10 +90,10 @@ function waitText(seconds: unknown): string {
 }
 
 function knownText(phrase: string, { code, retryAfter, body }: Partial<ServerError>): string {
-  const said = recordOrEmpty(body);
-  const need = said['need'] == null ? '…' : num(Number(said['need']), 0);
-  const text = T(phrase, { t: waitText(retryAfter), n: need });
-  const detail = said[DETAILS.get(code) ?? ''];
+  const responseBody = recordOrEmpty(body);
+  const requiredRating = responseBody['need'] == null ? '…' : num(Number(responseBody['need']), 0);
+  const text = T(phrase, { t: waitText(retryAfter), n: requiredRating });
+  const detail = responseBody[DETAILS.get(code) ?? ''];
   return typeof detail === 'string' ? withReason(text, detail) : text;
 }
 
@@ -104,8 +104,8 @@ export function errorText(failed: unknown): string {
   if (offline) return message;
   // `too_many` means that the daily limit is used up, unless the wait is shorter than a minute: then it is only the
   // rate limit of the IP address.
-  const isForNow = code === 'too_many' && Number(error.retryAfter) < 60;
-  const phrase = isForNow ? undefined : PHRASES.get(code);
+  const isShortLimit = code === 'too_many' && Number(error.retryAfter) < 60;
+  const phrase = isShortLimit ? undefined : PHRASES.get(code);
   if (phrase) return knownText(phrase, error);
   if (!status) return T('Нет связи с сервером приложения');
   if (status === 429) return T('Слишком много запросов — попробуйте чуть позже');

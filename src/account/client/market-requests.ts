@@ -20,8 +20,8 @@ type Row = [t: number, o: number, h: number, l: number, c: number, v: number | n
 type AverageRow = [...Row, sources: number];
 
 async function ask<Answer>(path: string, timeout: number): Promise<Partial<Answer>> {
-  const answer = await request('GET', path, null, { timeout, forAnybody: true });
-  return answer !== null && typeof answer === 'object' ? answer : {};
+  const response = await request('GET', path, null, { timeout, forAnybody: true });
+  return response !== null && typeof response === 'object' ? response : {};
 }
 
 /** Rounds to whole milliseconds. Returns null for a missing bound of a period. */
@@ -40,13 +40,19 @@ async function avgQuotes(pairs: string[]): Promise<Record<string, AveragedQuote 
   return Object.assign(Object.create(null), quotes);
 }
 
-async function avgCandles(pair: string, tf: string, from: number, to: number, age?: number): Promise<AverageRow[]> {
-  const path = withQuery('/avg/candles', { s: pair, tf, from: moment(from), to: moment(to), age });
-  return (await ask<{ candles: AverageRow[] }>(path, age ? 20_000 : 12_000)).candles ?? [];
+async function avgCandles(
+  pair: string,
+  timeframe: string,
+  from: number,
+  to: number,
+  maxAge?: number,
+): Promise<AverageRow[]> {
+  const path = withQuery('/avg/candles', { s: pair, tf: timeframe, from: moment(from), to: moment(to), age: maxAge });
+  return (await ask<{ candles: AverageRow[] }>(path, maxAge ? 20_000 : 12_000)).candles ?? [];
 }
 
-async function candles(symbol: string, tf: string, from?: number, to?: number, limit = 1000): Promise<Row[]> {
-  const path = withQuery('/candles', { s: symbol, tf, from: moment(from), to: moment(to), limit });
+async function candles(symbol: string, timeframe: string, from?: number, to?: number, limit = 1000): Promise<Row[]> {
+  const path = withQuery('/candles', { s: symbol, tf: timeframe, from: moment(from), to: moment(to), limit });
   const rows = (await ask<{ candles: unknown[][] }>(path, 12_000)).candles ?? [];
   return rows.map(([t, o, h, l, c, v]) => [Number(t), Number(o), Number(h), Number(l), Number(c), volume(v)]);
 }

@@ -89,21 +89,21 @@ async function ask<Answer>(
   method: string,
   path: string,
   body: unknown,
-  { timeout, token, ends, forAnybody }: RequestOptions,
+  { timeout, token, ends, forAnybody: isPublic }: RequestOptions,
 ): Promise<Answer> {
   const session = account().token;
   const text = body == null ? '' : JSON.stringify(body);
   const headers = { ...sessionHeaders(token), ...(text && { 'Content-Type': 'application/json; charset=utf-8' }) };
   const addresses = tryBases();
   for (const [i, address] of addresses.entries()) {
-    const last = i === addresses.length - 1;
-    const limit = timeout ?? (last || text.length > LARGE_BODY ? TIMEOUT : FIRST_TRY_MS);
-    const outcome = await net.requestJson(method, `${address}/${API}${path}`, headers, text, limit).then(
+    const isLastAddress = i === addresses.length - 1;
+    const addressTimeout = timeout ?? (isLastAddress || text.length > LARGE_BODY ? TIMEOUT : FIRST_TRY_MS);
+    const outcome = await net.requestJson(method, `${address}/${API}${path}`, headers, text, addressTimeout).then(
       (answer) => ({ answer: answer as Answer }),
       (error: ServerError) => ({ error }),
     );
-    const isOver = account().token !== session;
-    if (isOver && !forAnybody) throw cancelled();
+    const hasSessionChanged = account().token !== session;
+    if (hasSessionChanged && !isPublic) throw cancelled();
     if ('answer' in outcome) {
       baseOk(address);
       setServerConnected(true);
@@ -113,14 +113,20 @@ async function ask<Answer>(
     const { error } = outcome;
     if (!error.code && isServerUnreachable(error)) {
       baseFailed(address);
-      if (!last) continue;
+      if (!isLastAddress) continue;
       setServerConnected(false);
       // The browser's own error message isn't meant for users.
       throw error.status ? error : new Error(T('Нет связи с сервером приложения'), { cause: error });
     }
     if (error.status) setServerConnected(true);
     if (error.code === 'maintenance') QZ.notice?.heard(error, path);
-    if (session && !isOver && token === undefined && (ends || session !== ending) && endsSession(error, path))
+    if (
+      session &&
+      !hasSessionChanged &&
+      token === undefined &&
+      (ends || session !== ending) &&
+      endsSession(error, path)
+    )
       handleSessionEnded();
     throw error;
   }
@@ -159,7 +165,7 @@ export async function authed<Answer = unknown>(
 
 /** Adds query parameters to a path and leaves out empty ones. */
 export function withQuery(path: string, query: Readonly<Record<string, string | number | null | undefined>>): string {
-  const given = Object.entries(query).filter(([, value]) => value != null && value !== '');
-  const search = given.map(([key, value]) => `${key}=${encodeURIComponent(String(value))}`).join('&');
+  const presentValues = Object.entries(query).filter(([, value]) => value != null && value !== '');
+  const search = presentValues.map(([key, value]) => `${key}=${encodeURIComponent(String(value))}`).join('&');
   return search ? `${path}?${search}` : path;
 }

@@ -35,10 +35,11 @@ export function config(): ServerSettings {
   const settings = engine.get()?.settings;
   if (!settings) return {};
   if (!isRecord(settings.server)) settings.server = { base: null };
-  const own = settings.server as ServerSettings;
-  own.deviceId ||= uid();
-  if (own.base && trimmed(own.base) === trimmed(build.QZ_SERVER_OLD_BASE)) own.base = null;
-  return own;
+  const serverSettings = settings.server as ServerSettings;
+  serverSettings.deviceId ||= uid();
+  if (serverSettings.base && trimmed(serverSettings.base) === trimmed(build.QZ_SERVER_OLD_BASE))
+    serverSettings.base = null;
+  return serverSettings;
 }
 
 /** The server's main address without trailing slashes; null in a build without a server. */
@@ -96,8 +97,11 @@ export function baseOk(address: string): void {
 
 /** Starts a cooldown for an address that couldn't be reached. The cooldown doubles with each failure. */
 export function baseFailed(address: string): void {
-  const fails = (health.get(address)?.fails ?? 0) + 1;
-  health.set(address, { fails, until: Date.now() + getBackoffDelay(FIRST_REST_MS, fails - 1, LONGEST_REST_MS) });
+  const failures = (health.get(address)?.fails ?? 0) + 1;
+  health.set(address, {
+    fails: failures,
+    until: Date.now() + getBackoffDelay(FIRST_REST_MS, failures - 1, LONGEST_REST_MS),
+  });
   if (lastGood === address) lastGood = null;
 }
 

@@ -11,11 +11,11 @@ export function connected(): boolean | null {
   return enabled() && answers;
 }
 
-export function setServerConnected(now: boolean): void {
-  if (now) answeredAt = Date.now();
-  if (now === answers) return;
-  answers = now;
-  QZ.emit('server:conn', now);
+export function setServerConnected(isConnected: boolean): void {
+  if (isConnected) answeredAt = Date.now();
+  if (isConnected === answers) return;
+  answers = isConnected;
+  QZ.emit('server:conn', isConnected);
 }
 
 export function hasServerAnsweredWithin(ms: number): boolean {

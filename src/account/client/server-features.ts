@@ -51,11 +51,11 @@ let askedAt = -Infinity;
 let asking: Promise<ServerFeatures> | null = null;
 
 function featuresOf({ mailOn, mail, features: listed }: Record<string, unknown>): ServerFeatures {
-  const said = recordOrEmpty(listed);
-  const { oauth, accountGrace, nodes } = said;
+  const featureRecord = recordOrEmpty(listed);
+  const { oauth, accountGrace, nodes } = featureRecord;
   return {
     mail: Boolean(mailOn) || mail === 'log' || Number(mail) > 0,
-    ...Object.fromEntries(FLAGS.map((flag) => [flag, Boolean(said[flag])])),
+    ...Object.fromEntries(FLAGS.map((flag) => [flag, Boolean(featureRecord[flag])])),
     oauth: isRecord(oauth)
       ? { google: Boolean(oauth['google']), yandex: Boolean(oauth['yandex']), mailru: Boolean(oauth['mailru']) }
       : null,
@@ -67,12 +67,12 @@ function featuresOf({ mailOn, mail, features: listed }: Record<string, unknown>)
 async function ask(): Promise<ServerFeatures> {
   askedAt = Date.now();
   try {
-    const before = known;
+    const previousFeatures = known;
     known = featuresOf(await request('GET', '/health', null, { timeout: 10_000 }));
     knownAt = Date.now();
     // The server can reach the exchanges again. If it runs on this machine, the browser doesn't report the restored
     // connection, so the cooldowns are ended here.
-    if (before?.avg === false && known.avg) resetCooldowns();
+    if (previousFeatures?.avg === false && known.avg) resetCooldowns();
     setLocalItem(AVERAGES, known.avg ? '1' : '0');
     return known;
   } catch (error) {
@@ -84,8 +84,8 @@ async function ask(): Promise<ServerFeatures> {
   }
 }
 
-function fresh(at: number): boolean {
-  return !isOlderThan(at, known?.avg === false ? LOOK_AGAIN_MS : KEEP_MS);
+function fresh(moment: number): boolean {
+  return !isOlderThan(moment, known?.avg === false ? LOOK_AGAIN_MS : KEEP_MS);
 }
 
 /** Returns the server's features from the cache or fetches them. */

@@ -28,11 +28,11 @@ async function knock(address: string): Promise<string> {
 }
 
 async function race(): Promise<string | null> {
-  const winner = await Promise.any(bases().map(knock)).catch(() => null);
+  const fastestAddress = await Promise.any(bases().map(knock)).catch(() => null);
   probing = null;
-  if (winner) baseOk(winner);
-  setServerConnected(winner !== null);
-  return winner;
+  if (fastestAddress) baseOk(fastestAddress);
+  setServerConnected(fastestAddress !== null);
+  return fastestAddress;
 }
 
 /** Checks all addresses at once. The one that responds first is used first from now on. */
@@ -59,10 +59,10 @@ export function watch(): void {
   if (watching) return;
   watching = true;
   void probe();
-  const turn = (): void => {
+  const poll = (): void => {
     if (!document.hidden) void (connected() === false ? probe() : ping());
   };
-  setInterval(turn, (globalThis as { QZ_SRV_PING_MS?: number }).QZ_SRV_PING_MS ?? 20_000);
+  setInterval(poll, (globalThis as { QZ_SRV_PING_MS?: number }).QZ_SRV_PING_MS ?? 20_000);
   QZ.on('net:offline', () => setServerConnected(false));
   for (const event of ['net:online', 'net:changed'] as const) QZ.on(event, () => void netChanged());
   document.addEventListener('visibilitychange', () => {

@@ -24,8 +24,8 @@ import { closestTarget } from '../../foundation/ui/click-delegation';
 
 const action = (name: string): Markup => html`data-acc="${name}"`;
 
-function syncLine(me: AccountStateOrNone): Markup {
-  const [text, tone] = describeSyncStatus(me);
+function syncLine(accountState: AccountStateOrNone): Markup {
+  const [text, tone] = describeSyncStatus(accountState);
   return html`<span class="sync-line ${tone}">${text}</span>`;
 }
 
@@ -40,13 +40,13 @@ function profileRow(who: User): Markup {
   return settingLink({ key: 'accprofile', lead: photo, title, note }, action('profile'));
 }
 
-function syncRows(me: AccountStateOrNone): MarkupPart {
+function syncRows(accountState: AccountStateOrNone): MarkupPart {
   const { conflict, newer, errorCode } = sync.status();
   const help = html`<button type="button" class="icon-btn" ${action('synchelp')} aria-label="${T('Что это?')}">${icon('info')}</button>`;
   const choice = html`<button type="button" class="btn primary" ${action('choice')}><span class="btn-t">${T('Выбрать, какие данные оставить')}</span></button>`;
   return [
     settingRow(
-      { key: 'accsync', lead: settingIcon('cloud', true), title: T('Синхронизация'), note: syncLine(me) },
+      { key: 'accsync', lead: settingIcon('cloud', true), title: T('Синхронизация'), note: syncLine(accountState) },
       help,
     ),
     (conflict || newer || errorCode === 'decrypt') && html`<div class="sync-choice">${choice}</div>`,
@@ -57,24 +57,24 @@ function link(name: string, sign: string, title: string, note: string, key?: str
   return settingLink({ ...(key && { key }), lead: settingIcon(sign), title, note }, action(name));
 }
 
-function page(me: AccountStateOrNone): Markup {
+function page(accountState: AccountStateOrNone): Markup {
   const who = user();
   if (!who) return html``;
   const mailNote = who.mail ? T('Почта для входа — сменить') : T('Чтобы задать новый пароль, если забудете');
-  const devices = me?.sessions
-    ? T('Устройств со входом: {n}', { n: me.sessions })
+  const devices = accountState?.sessions
+    ? T('Устройств со входом: {n}', { n: accountState.sessions })
     : T('Если устройство потеряно или чужое');
-  const ways = html`<div class="acc-ways"><button type="button" class="btn" ${action('logout')}>${icon('logout')}${T('Выйти')}</button>
+  const exitButtons = html`<div class="acc-ways"><button type="button" class="btn" ${action('logout')}>${icon('logout')}${T('Выйти')}</button>
     <button type="button" class="btn danger" ${action('delete')}>${T('Удалить аккаунт')}</button></div>`;
   return html`${[
     profileRow(who),
-    syncRows(me),
+    syncRows(accountState),
     link('restore', 'refresh', T('Восстановить из аккаунта'), T('Три последние копии дневника'), 'accrestore'),
     link('recoveries', 'download', T('Копии перед заменой'), T('Хранятся на этом устройстве')),
     link('mail', 'mail', who.mail || T('Привязать почту'), mailNote, 'accmail'),
     link('password', 'lock', T('Сменить пароль'), T('На других устройствах нужно будет войти заново'), 'accpw'),
     link('everywhere', 'phone', T('Выйти на всех устройствах'), devices, 'accout'),
-    settingContentRow(ways, 'accdel'),
+    settingContentRow(exitButtons, 'accdel'),
   ]}`;
 }
 
@@ -95,8 +95,8 @@ export function syncHelp(): void {
     buttons: [{ text: T('Понятно'), cls: 'primary', onClick: (sheet) => sheet.close() }],
   });
   // With end-to-end encryption a password reset can't restore the data, so the text must not promise it.
-  const tell = ({ e2e }: AccountSecurity): unknown => e2e && setText($('p:last-child', body), ownKey);
-  void security().then(tell, () => {});
+  const explainKey = ({ e2e }: AccountSecurity): unknown => e2e && setText($('p:last-child', body), ownKey);
+  void security().then(explainKey, () => {});
 }
 
 const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
@@ -117,9 +117,9 @@ const ACTIONS = new Map<unknown, (done: () => void) => unknown>([
  * or a deletion.
  */
 function click(event: MouseEvent, done: () => void): boolean {
-  const act = ACTIONS.get(closestTarget(event, '[data-acc]')?.dataset['acc']);
-  act?.(done);
-  return act !== undefined;
+  const runAction = ACTIONS.get(closestTarget(event, '[data-acc]')?.dataset['acc']);
+  runAction?.(done);
+  return runAction !== undefined;
 }
 
 export const account = { syncLine, html: page, click };

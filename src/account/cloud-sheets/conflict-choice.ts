@@ -27,8 +27,11 @@ interface Shown {
 }
 
 function holdings(copy: BackupData): string {
-  const held = counts(copy);
-  return formatEntryCounts(held) + (held.portfolios > 1 ? ` · ${T('портфелей: {n}', { n: held.portfolios })}` : '');
+  const entryCounts = counts(copy);
+  return (
+    formatEntryCounts(entryCounts) +
+    (entryCounts.portfolios > 1 ? ` · ${T('портфелей: {n}', { n: entryCounts.portfolios })}` : '')
+  );
 }
 
 function sides(lead: Markup, inAccount: string): Markup {
@@ -45,13 +48,17 @@ async function look(): Promise<[Markup, Shown | null]> {
     const lead = T(
       'На устройстве и в аккаунте есть разные изменения. Выберите версию для всех устройств. Перед заменой обе версии сохранятся здесь в зашифрованных копиях.',
     );
-    const made = T('копия от {t}', { t: stamp(at) });
-    return [sides(html`<p class="sub">${lead}</p>`, `${made} · ${holdings(obj)}`), { rev, usable: true, copy: obj }];
+    const createdText = T('копия от {t}', { t: stamp(at) });
+    return [
+      sides(html`<p class="sub">${lead}</p>`, `${createdText} · ${holdings(obj)}`),
+      { rev, usable: true, copy: obj },
+    ];
   } catch (error) {
     const { code, body } = errorDetails(error);
     const { rev, at } = parseRevisionInfo(body);
-    const made = T('копия от {t}', { t: stamp(at) });
-    if (code === 'decrypt') return [sides(cloudErrorBox(error), made), { rev, usable: false, made }];
+    const createdText = T('копия от {t}', { t: stamp(at) });
+    if (code === 'decrypt')
+      return [sides(cloudErrorBox(error), createdText), { rev, usable: false, made: createdText }];
     if (code !== 'not_found') return [cloudErrorBox(error), null];
     const lead = T('Копии в аккаунте больше нет. Опубликуйте данные устройства, чтобы синхронизация продолжилась.');
     return [sides(html`<p class="sub">${lead}</p>`, T('В аккаунте пока нет копий')), { rev: 0, usable: false }];
@@ -61,14 +68,14 @@ async function look(): Promise<[Markup, Shown | null]> {
 const held = (copy: BackupData): string => (isEmpty(copy) ? '' : holdings(copy));
 
 /** Returns a warning if the choice would replace a diary with an empty one, otherwise an empty text. */
-function lossBy(side: 'take' | 'publish', { copy, made }: Shown): string {
-  const here = getLiveBackupData();
+function lossBy(side: 'take' | 'publish', { copy, made: createdText }: Shown): string {
+  const localData = getLiveBackupData();
   if (side === 'take') {
-    const v = copy && isEmpty(copy) && held(here);
-    return v ? T('В аккаунте дневник пуст. С этого устройства исчезнет всё: {v}.', { v }) : '';
+    const lostContents = copy && isEmpty(copy) && held(localData);
+    return lostContents ? T('В аккаунте дневник пуст. С этого устройства исчезнет всё: {v}.', { v: lostContents }) : '';
   }
   // A copy that can't be decrypted may contain data, so it counts as not empty.
-  const v = isEmpty(here) && (copy ? held(copy) : made);
+  const v = isEmpty(localData) && (copy ? held(copy) : createdText);
   return v ? T('На этом устройстве дневник пуст. Из аккаунта и со всех ваших устройств исчезнет всё: {v}.', { v }) : '';
 }
 
@@ -78,61 +85,69 @@ const agrees = (loss: string): Promise<boolean> | boolean =>
 /** Opens the sheet in which the user resolves a sync conflict. */
 export function cloudChoice(): Sheet {
   const identity = syncPorts.account.identity();
-  let shown: Shown | null = null;
+  let displayedCopy: Shown | null = null;
 
-  const take = () => void choose('take', (rev) => sync.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
-  const publish = () =>
+  const chooseAccountCopy = () =>
+    void choose('take', (rev) => sync.restore(undefined, rev), T('Данные восстановлены из аккаунта'));
+  const chooseDeviceData = () =>
     void choose('publish', (rev) => sync.keepLocal(rev), T('Данные устройства сохранены в аккаунт'));
   /** Loads the copy again after an error, for example a lost connection or maintenance of the server. */
-  let retry: ReturnType<typeof setTimeout> | undefined;
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
   const sheet = openSheet({
     title: T('Какие данные оставить?'),
     body: loadingLine(T('Загружаю копию из аккаунта…')),
     stack: true,
-    onClose: () => clearTimeout(retry),
+    onClose: () => clearTimeout(retryTimer),
     buttons: [
-      { id: 'cloud-take', text: T('Использовать данные аккаунта'), cls: 'primary', onClick: take },
-      { id: 'cloud-publish', text: T('Опубликовать данные устройства'), onClick: publish },
+      { id: 'cloud-take', text: T('Использовать данные аккаунта'), cls: 'primary', onClick: chooseAccountCopy },
+      { id: 'cloud-publish', text: T('Опубликовать данные устройства'), onClick: chooseDeviceData },
     ],
   });
 
-  function offer(now: Shown | null): void {
+  function enableButtons(now: Shown | null): void {
     for (const button of $$<HTMLButtonElement>('button', sheet.foot)) {
       button.disabled = !now || (button.id === 'cloud-take' && !now.usable);
     }
   }
 
   /** Closes the sheet if the session has ended, because its copy belongs to another account. */
-  function isOver(): boolean {
+  function closeIfSessionEnded(): boolean {
     if (!identity || syncPorts.account.identity() !== identity) sheet.close();
     return sheet.closed;
   }
 
   async function load(): Promise<void> {
-    if (isOver()) return;
-    clearTimeout(retry);
-    offer((shown = null));
-    const [body, found] = await look();
-    if (isOver()) return;
+    if (closeIfSessionEnded()) return;
+    clearTimeout(retryTimer);
+    enableButtons((displayedCopy = null));
+    const [body, loadedCopy] = await look();
+    if (closeIfSessionEnded()) return;
     setInnerHtml(sheet.body, body);
-    offer((shown = found));
-    if (!found) retry = setTimeout(() => void load(), syncPorts.delays().retry);
+    enableButtons((displayedCopy = loadedCopy));
+    if (!loadedCopy) retryTimer = setTimeout(() => void load(), syncPorts.delays().retry);
   }
 
   async function choose(side: 'take' | 'publish', act: (rev: number) => Promise<unknown>, done: string): Promise<void> {
-    const chosen = shown;
-    if (isOver() || !chosen || !(await agrees(lossBy(side, chosen))) || isOver() || shown !== chosen) return;
-    offer(null);
+    const chosen = displayedCopy;
+    if (
+      closeIfSessionEnded() ||
+      !chosen ||
+      !(await agrees(lossBy(side, chosen))) ||
+      closeIfSessionEnded() ||
+      displayedCopy !== chosen
+    )
+      return;
+    enableButtons(null);
     try {
       // There is no result if another tab is still the leader.
-      if (!(await act(shown.rev))) return offer(shown);
+      if (!(await act(displayedCopy.rev))) return enableButtons(displayedCopy);
       sheet.close();
       toast(done, 'ok');
     } catch (error) {
       if (sheet.closed) return;
       toast(cloudErrorText(error), 'err');
       if (['conflict', 'local_changed', 'not_found'].includes(errorDetails(error).code ?? '')) await load();
-      else offer(shown);
+      else enableButtons(displayedCopy);
     }
   }
 

@@ -23,12 +23,16 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
 /** Opens a sheet whose rows are loaded. `onSelect` gets the `data-copy` attribute of the clicked row. */
-function listSheet(title: string, body: Promise<Markup>, press: (copy: string, sheet: Sheet) => Promise<void>): Sheet {
+function listSheet(
+  title: string,
+  body: Promise<Markup>,
+  onSelect: (copy: string, sheet: Sheet) => Promise<void>,
+): Sheet {
   const sheet = openSheet({ title, body: loadingLine(T('Загружаю список копий…')) });
   void body.catch(cloudErrorBox).then((markup) => sheet.closed || setInnerHtml(sheet.body, markup));
   sheet.body.addEventListener('click', (event) => {
     const copy = closestTarget(event, '[data-copy]')?.dataset['copy'];
-    if (copy !== undefined) void press(copy, sheet);
+    if (copy !== undefined) void onSelect(copy, sheet);
   });
   return sheet;
 }
@@ -64,10 +68,10 @@ export function cloudRecoveries(): Sheet {
 }
 
 /** The first row has no revision number, so it restores whatever revision is the latest when it is clicked. */
-function revisionRow({ rev, at, size }: BackupMeta, place: number): Markup {
-  const title = place === 0 ? T('Последняя копия') : T('Предыдущая копия');
-  const row = { lead: settingIcon('cloud', place === 0), title, note: `${stamp(at)} · ${sizeText(size)}` };
-  return settingLink(row, html`data-copy="${place > 0 && rev}"`);
+function revisionRow({ rev, at, size }: BackupMeta, index: number): Markup {
+  const title = index === 0 ? T('Последняя копия') : T('Предыдущая копия');
+  const row = { lead: settingIcon('cloud', index === 0), title, note: `${stamp(at)} · ${sizeText(size)}` };
+  return settingLink(row, html`data-copy="${index > 0 && rev}"`);
 }
 
 function revisions(list: BackupMeta[]): Markup {

@@ -22,10 +22,10 @@ const LONGEST_UPLOAD = 35 * SECOND;
 const hasUnsent = (): boolean => sync.isAhead() && !sync.status().skipped;
 
 /** Tells the user where the data will remain. A copy in the account is mentioned only if there is one. */
-function remains(everywhere: boolean): string {
+function remains(onAllDevices: boolean): string {
   const { conflict, savedAt } = sync.status();
   const isBehind = hasUnsent();
-  const text = everywhere
+  const text = onAllDevices
     ? T('Вход закончится везде, в том числе здесь. Данные на устройствах останутся.')
     : isBehind && !conflict && !savedAt
       ? T('Без аккаунта данные хранятся только на этом устройстве.')
@@ -34,9 +34,9 @@ function remains(everywhere: boolean): string {
   return `${text} ${savedAt && !conflict ? formatSyncAge() : describeSyncStatus()[0]}`;
 }
 
-function agrees(everywhere: boolean): Promise<boolean> {
-  const text = remains(everywhere);
-  return everywhere
+function agrees(onAllDevices: boolean): Promise<boolean> {
+  const text = remains(onAllDevices);
+  return onAllDevices
     ? askToConfirm(T('Выйти на всех устройствах?'), text, T('Выйти везде'), true)
     : askToConfirm(T('Выйти из аккаунта?'), text, T('Выйти'));
 }
@@ -49,9 +49,9 @@ function failureWords(): string {
     : describeSyncStatus()[0];
 }
 
-function farewell(everywhere: boolean, heard: boolean): string {
-  if (!everywhere) return T('Вы вышли из аккаунта');
-  return heard
+function farewell(onAllDevices: boolean, hasServerConfirmed: boolean): string {
+  if (!onAllDevices) return T('Вы вышли из аккаунта');
+  return hasServerConfirmed
     ? T('Вы вышли на всех устройствах')
     : T('Вы вышли только здесь: сервер не ответил, на других устройствах вход остался');
 }
@@ -60,17 +60,21 @@ function farewell(everywhere: boolean, heard: boolean): string {
  * Asks the user, uploads the last changes and signs out, whether or not the server responds. The loading overlay
  * prevents a second click.
  */
-export async function confirmAndSignOut(everywhere: boolean, done: () => void): Promise<void> {
+export async function confirmAndSignOut(onAllDevices: boolean, onSignedOut: () => void): Promise<void> {
   if (sync.isAhead()) await withLoadingOverlay(() => waitAtMost(LONGEST_BEFORE, sync.flush()));
-  if (!(await agrees(everywhere))) return;
-  const [left, heard] = await withLoadingOverlay(async () => {
+  if (!(await agrees(onAllDevices))) return;
+  const [failureTexts, hasServerConfirmed] = await withLoadingOverlay(async () => {
     await waitAtMost(LONGEST_UPLOAD, sync.flush());
     // A conflict isn't a failure here: it is resolved after the next sign-in.
     const hasFailed = hasUnsent() && !sync.status().conflict;
-    return [hasFailed ? [failureWords()] : [], await logout(everywhere)] as const;
+    return [hasFailed ? [failureWords()] : [], await logout(onAllDevices)] as const;
   });
-  const isWhole = left.length === 0 && (heard || !everywhere);
-  toast([farewell(everywhere, heard), ...left].join(' · '), isWhole ? '' : 'err', isWhole ? 0 : 6000);
+  const isComplete = failureTexts.length === 0 && (hasServerConfirmed || !onAllDevices);
+  toast(
+    [farewell(onAllDevices, hasServerConfirmed), ...failureTexts].join(' · '),
+    isComplete ? '' : 'err',
+    isComplete ? 0 : 6000,
+  );
   redrawAfterAccountChange();
-  done();
+  onSignedOut();
 }

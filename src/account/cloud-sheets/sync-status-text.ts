@@ -8,20 +8,20 @@ import { stamp } from './copy-texts';
 export type AccountStateOrNone = AccountState | null | undefined;
 
 /** When the diary was last synchronised, and whether it has changed since. Empty if there is no copy. */
-export function formatSyncAge(me?: AccountStateOrNone): string {
+export function formatSyncAge(accountState?: AccountStateOrNone): string {
   const { savedAt, dirty } = sync.status();
-  const t = savedAt ? relTime(savedAt) : me?.backup && stamp(me.backup.at);
+  const t = savedAt ? relTime(savedAt) : accountState?.backup && stamp(accountState.backup.at);
   const more = savedAt && dirty ? ` · ${T('есть новые изменения')}` : '';
   return t ? T('Синхронизировано {t}', { t }) + more : '';
 }
 
-export function describeSyncStatus(me?: AccountStateOrNone): [text: string, tone?: 'muted' | 'neg'] {
+export function describeSyncStatus(accountState?: AccountStateOrNone): [text: string, tone?: 'muted' | 'neg'] {
   const { busy, conflict, newer, error, skipped, rev } = sync.status();
   if (busy) return [T('Сохраняю…'), 'muted'];
   if (conflict) return [T('Не сохраняется: выберите, какие данные оставить'), 'neg'];
   if (newer) return [T('Обновление из аккаунта ожидает закрытия окна'), 'muted'];
   if (error) return [T('Не сохранилось: {e}', { e: error }), 'neg'];
   if (skipped && !rev) return [T('Дневник пуст — сохранять нечего'), 'muted'];
-  const age = formatSyncAge(me);
+  const age = formatSyncAge(accountState);
   return age ? [age] : [T('Синхронизация включена'), 'muted'];
 }

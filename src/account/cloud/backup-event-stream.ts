@@ -19,8 +19,8 @@ function backupEvent(text: string): RevisionInfo | null {
   if (values('event:').at(-1) !== 'backup') return null;
   try {
     const { rev, at, size } = recordOrEmpty(JSON.parse(values('data:').join('\n'))) as unknown as RevisionInfo;
-    const sound = Number.isSafeInteger(rev) && Number.isFinite(size) && (at === null || Number.isFinite(at));
-    return sound && rev >= 0 && size >= 0 ? { rev, at, size } : null;
+    const isValid = Number.isSafeInteger(rev) && Number.isFinite(size) && (at === null || Number.isFinite(at));
+    return isValid && rev >= 0 && size >= 0 ? { rev, at, size } : null;
   } catch {
     return null;
   }
@@ -46,51 +46,55 @@ async function readEvents(body: ReadableStream<Uint8Array>, onData: () => void, 
  */
 export function watchBackups(onBackup: (meta: RevisionInfo) => void): () => void {
   const { token } = account();
-  let since = 0;
-  let delay = FIRST_DELAY;
-  let stopped = false;
+  let lastRevision = 0;
+  let reconnectDelay = FIRST_DELAY;
+  let isStopped = false;
   let request: AbortController | undefined;
   /** While connected, the timeout for a silent connection; otherwise the delay before the next attempt. */
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  function after(ms: number, run: () => void): void {
+  function startTimer(ms: number, run: () => void): void {
     clearTimeout(timer);
-    if (!stopped) timer = setTimeout(run, ms);
+    if (!isStopped) timer = setTimeout(run, ms);
   }
-  const watchSilence = (): void => after(SILENCE, () => request?.abort());
+  const watchSilence = (): void => startTimer(SILENCE, () => request?.abort());
 
-  function take(text: string): void {
+  function handleEvent(text: string): void {
     const meta = backupEvent(text);
-    if (!meta || stopped) return;
-    since = Math.max(since, meta.rev);
+    if (!meta || isStopped) return;
+    lastRevision = Math.max(lastRevision, meta.rev);
     onBackup(meta);
   }
 
-  async function listen(address: string, signal: AbortSignal): Promise<void> {
+  async function readStream(address: string, signal: AbortSignal): Promise<void> {
     const headers = { ...sessionHeaders(token), Accept: 'text/event-stream' };
-    const answer = await fetch(`${address}/${API}/sync/events?since=${since}`, { headers, signal, cache: 'no-store' });
-    if (answer.status === 401 && account().token === token) handleSessionEnded();
-    if (!answer.ok || !answer.body) throw new Error(`HTTP ${answer.status}`);
+    const response = await fetch(`${address}/${API}/sync/events?since=${lastRevision}`, {
+      headers,
+      signal,
+      cache: 'no-store',
+    });
+    if (response.status === 401 && account().token === token) handleSessionEnded();
+    if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);
     baseOk(address);
     setServerConnected(true);
-    delay = FIRST_DELAY;
-    await readEvents(answer.body, watchSilence, take);
+    reconnectDelay = FIRST_DELAY;
+    await readEvents(response.body, watchSilence, handleEvent);
   }
 
   async function connect(): Promise<void> {
     const [address] = tryBases();
-    if (stopped || !address || !signedIn() || account().token !== token) return;
+    if (isStopped || !address || !signedIn() || account().token !== token) return;
     request = new AbortController();
     watchSilence();
-    await listen(address, request.signal).catch(() => stopped || baseFailed(address));
+    await readStream(address, request.signal).catch(() => isStopped || baseFailed(address));
     request.abort();
-    after(withJitter(delay), () => void connect());
-    delay = Math.min(LONGEST_DELAY, delay * 2);
+    startTimer(withJitter(reconnectDelay), () => void connect());
+    reconnectDelay = Math.min(LONGEST_DELAY, reconnectDelay * 2);
   }
 
   if (typeof ReadableStream !== 'undefined') void connect();
   return () => {
-    stopped = true;
+    isStopped = true;
     clearTimeout(timer);
     request?.abort();
   };

@@ -26,10 +26,10 @@ export function captureLeftoverData(): Record<string, unknown> | undefined {
  * Removes what the last user left, but not what was changed since. If there is a diary, everything stays, because the
  * next user sees it anyway.
  */
-export function removeLeftoverData(left: Record<string, unknown>): void {
+export function removeLeftoverData(leftoverData: Record<string, unknown>): void {
   const doc = get();
   if (!doc || hasDiaryContent(getLiveBackupData())) return;
-  const { settings, ...lists } = extractNonDiaryChanges(left, { db: doc });
+  const { settings, ...lists } = extractNonDiaryChanges(leftoverData, { db: doc });
   Object.assign(doc, lists);
   Object.assign(doc.settings, { watchlist: undefined, paper: undefined }, settings);
   void app.afterDataChange();

@@ -43,9 +43,9 @@ export function start(): void {
   if (!identity) return stop();
   if (typeof document === 'undefined') return;
   poll ??= setInterval(turn, Number(build.QZ_CLOUD_POLL_MS ?? 15_000));
-  const wanted = store.leads() && navigator.onLine;
-  if (!wanted || stream?.identity !== identity) stopStream();
-  if (wanted) stream ??= { identity, stop: watchBackups(({ rev }) => sync.heard(rev)) };
+  const shouldListen = store.leads() && navigator.onLine;
+  if (!shouldListen || stream?.identity !== identity) stopStream();
+  if (shouldListen) stream ??= { identity, stop: watchBackups(({ rev }) => sync.heard(rev)) };
 }
 
 /** Runs one sync pass: uploads changes and downloads a newer copy. Never fails. */
@@ -64,9 +64,10 @@ export function look(): Promise<void> {
 async function dropOthersCopies(): Promise<void> {
   const names = await store.bigNames('qz-cloud-');
   const { user, former } = account();
-  const own = MERGE_BASE_PREFIXES.map((prefix) => prefix + (user?.id ?? former?.user));
+  const ownNames = MERGE_BASE_PREFIXES.map((prefix) => prefix + (user?.id ?? former?.user));
   for (const name of names) {
-    if (MERGE_BASE_PREFIXES.some((prefix) => name.startsWith(prefix)) && !own.includes(name)) void store.clearBig(name);
+    if (MERGE_BASE_PREFIXES.some((prefix) => name.startsWith(prefix)) && !ownNames.includes(name))
+      void store.clearBig(name);
   }
 }
 

@@ -36,10 +36,10 @@ const accountPort: AccountPort = {
 
 const server: ServerPort = {
   async latest() {
-    const told = await me();
+    const accountState = await me();
     // Without this check a broken response would look as if the account had no copy.
-    if (!told?.user) throw createInvalidResponseError();
-    return told.backup;
+    if (!accountState?.user) throw createInvalidResponseError();
+    return accountState.backup;
   },
   push: pushBackup,
   pull: pullBackup,
@@ -53,13 +53,15 @@ const diary: DiaryPort = {
   copy: backupObject,
   listed: () => (store.loadAux('portfolios') ? pf.list().map(({ id }) => id) : null),
   written: store.isKept,
-  async replace(copy, how) {
+  async replace(copy, options) {
     try {
       // A portfolio whose file can't be read is in no recovery copy, so its file is moved aside instead of being
       // overwritten.
-      const aside = findUnreadablePortfolios(getLiveBackupData()).every(({ id }) => quarantinePortfolioFile(id));
-      if (!aside || !QZ.forms?.applyBackup) throw new Error(T('Не удалось сохранить портфель'));
-      await QZ.forms.applyBackup(shareSettingsWithAll(copy), { cloud: true, ...how });
+      const areQuarantined = findUnreadablePortfolios(getLiveBackupData()).every(({ id }) =>
+        quarantinePortfolioFile(id),
+      );
+      if (!areQuarantined || !QZ.forms?.applyBackup) throw new Error(T('Не удалось сохранить портфель'));
+      await QZ.forms.applyBackup(shareSettingsWithAll(copy), { cloud: true, ...options });
     } catch (error) {
       throw createError('not_applied', errorMessage(error));
     }
@@ -81,9 +83,9 @@ const clock: ClockPort = {
 
 function calm(): boolean {
   if (typeof document === 'undefined') return true;
-  const typing = document.activeElement?.matches('input, textarea, select');
-  const dragging = QZ.opsDrag?.() ?? $('.dragging');
-  return !(typing || dragging || sheetOpen() || QZ.setup?.isOpen());
+  const isTyping = document.activeElement?.matches('input, textarea, select');
+  const isDragging = QZ.opsDrag?.() ?? $('.dragging');
+  return !(isTyping || isDragging || sheetOpen() || QZ.setup?.isOpen());
 }
 
 const locked = (): boolean => Boolean(QZ.lock?.isLocked());
@@ -103,9 +105,9 @@ function offerChoice(): void {
   const conflict = waiting();
   // The splash screen would cover the sheet.
   if (!conflict || !calm() || locked() || $('#splash')) return;
-  const offer = offerOf(conflict.rev);
-  if (offer === offered) return;
-  offered = offer;
+  const conflictKey = offerOf(conflict.rev);
+  if (conflictKey === offered) return;
+  offered = conflictKey;
   setTimeout(() => waiting() && QZ.forms?.cloudChoice?.());
 }
 

@@ -30,10 +30,10 @@ export function hex(bytes: Uint8Array): string {
   return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
-export function joinByteArrays(head: ArrayLike<number>, tail: Uint8Array): Bytes {
-  const whole = new Uint8Array(head.length + tail.length);
-  whole.set(head);
-  whole.set(tail, head.length);
+export function joinByteArrays(first: ArrayLike<number>, second: Uint8Array): Bytes {
+  const whole = new Uint8Array(first.length + second.length);
+  whole.set(first);
+  whole.set(second, first.length);
   return whole;
 }
 
@@ -51,20 +51,22 @@ export async function sign(secret: Bytes, message: Bytes): Promise<Bytes> {
   return new Uint8Array(await subtle.sign('HMAC', key, message));
 }
 
-function aesKey(secret: Bytes, use: KeyUsage): Promise<CryptoKey> {
-  return platform().subtle.importKey('raw', secret, 'AES-GCM', false, [use]);
+function aesKey(key: Bytes, use: KeyUsage): Promise<CryptoKey> {
+  return platform().subtle.importKey('raw', key, 'AES-GCM', false, [use]);
 }
 
 /** Encrypts with AES-GCM. The result consists of a new initialisation vector, the ciphertext and its tag. */
-export async function encrypt(secret: Bytes, plain: Bytes): Promise<Bytes> {
+export async function encrypt(key: Bytes, plain: Bytes): Promise<Bytes> {
   const iv = random(IV_BYTES);
-  const box = await platform().subtle.encrypt({ name: 'AES-GCM', iv }, await aesKey(secret, 'encrypt'), plain);
-  return joinByteArrays(iv, new Uint8Array(box));
+  const ciphertext = await platform().subtle.encrypt({ name: 'AES-GCM', iv }, await aesKey(key, 'encrypt'), plain);
+  return joinByteArrays(iv, new Uint8Array(ciphertext));
 }
 
-export async function decrypt(secret: Bytes, box: Bytes): Promise<Bytes> {
-  const how = { name: 'AES-GCM', iv: box.subarray(0, IV_BYTES) };
-  return new Uint8Array(await platform().subtle.decrypt(how, await aesKey(secret, 'decrypt'), box.subarray(IV_BYTES)));
+export async function decrypt(key: Bytes, encrypted: Bytes): Promise<Bytes> {
+  const algorithm = { name: 'AES-GCM', iv: encrypted.subarray(0, IV_BYTES) };
+  return new Uint8Array(
+    await platform().subtle.decrypt(algorithm, await aesKey(key, 'decrypt'), encrypted.subarray(IV_BYTES)),
+  );
 }
 
 /** Turns any failure into the error "decrypt", because a wrong key and damaged data can't be told apart. */

@@ -45,11 +45,19 @@ export interface PasswordRecord {
 }
 
 /** Derives both keys from a password. */
-export async function keys(password: string, salt: string, rounds: number): Promise<PasswordKeys> {
-  if (typeof salt !== 'string' || !Number.isInteger(rounds) || rounds < FEWEST_ROUNDS || rounds > MOST_ROUNDS)
+export async function keys(password: string, salt: string, iterations: number): Promise<PasswordKeys> {
+  if (
+    typeof salt !== 'string' ||
+    !Number.isInteger(iterations) ||
+    iterations < FEWEST_ROUNDS ||
+    iterations > MOST_ROUNDS
+  )
     throw createError('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
-  const master = await deriveKeyPbkdf2(utf8Encode(password.normalize('NFC')), fromB64url(salt), rounds);
-  return { auth: hex(await sign(master, utf8Encode(AUTH_LABEL))), data: await sign(master, utf8Encode(DATA_LABEL)) };
+  const masterKey = await deriveKeyPbkdf2(utf8Encode(password.normalize('NFC')), fromB64url(salt), iterations);
+  return {
+    auth: hex(await sign(masterKey, utf8Encode(AUTH_LABEL))),
+    data: await sign(masterKey, utf8Encode(DATA_LABEL)),
+  };
 }
 
 /** Encrypts the data key with the key derived from the password. */

@@ -14,8 +14,8 @@ async function through(stream: CompressionStream | DecompressionStream, bytes: B
 /** Returns null if compression doesn't make the data smaller or isn't supported. */
 async function packed(plain: Bytes): Promise<Bytes | null> {
   try {
-    const small = await through(new CompressionStream('gzip'), plain);
-    return small.length < plain.length ? small : null;
+    const compressed = await through(new CompressionStream('gzip'), plain);
+    return compressed.length < plain.length ? compressed : null;
   } catch {
     return null;
   }
@@ -24,8 +24,10 @@ async function packed(plain: Bytes): Promise<Bytes | null> {
 /** Encrypts a value. It is serialised at once, so later changes of the value aren't included. */
 export async function seal(dataKey: string, value: unknown): Promise<string> {
   const plain = utf8Encode(JSON.stringify(value));
-  const small = await packed(plain);
-  return bytesToBase64(joinByteArrays([VERSION, small ? GZIP : 0], await encrypt(fromB64url(dataKey), small ?? plain)));
+  const compressed = await packed(plain);
+  return bytesToBase64(
+    joinByteArrays([VERSION, compressed ? GZIP : 0], await encrypt(fromB64url(dataKey), compressed ?? plain)),
+  );
 }
 
 /** Decrypts a value that `seal` has encrypted. */
@@ -34,7 +36,7 @@ export function open(dataKey: string, blob: string): Promise<unknown> {
     const bytes = base64ToBytes(blob);
     const [version, flags = 0] = bytes;
     if (version !== VERSION) throw new Error('Another version');
-    const inner = await decrypt(fromB64url(dataKey), bytes.subarray(2));
-    return JSON.parse(utf8Decode(flags & GZIP ? await through(new DecompressionStream('gzip'), inner) : inner));
+    const content = await decrypt(fromB64url(dataKey), bytes.subarray(2));
+    return JSON.parse(utf8Decode(flags & GZIP ? await through(new DecompressionStream('gzip'), content) : content));
   });
 }

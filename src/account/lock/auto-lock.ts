@@ -13,8 +13,8 @@ export const paused = startAwayTimer;
 
 /** Locks the app if it was inactive for longer than the chosen time. */
 export function resumed(): void {
-  const away = stopAwayTimer();
-  if (away !== null && !isBackFromFingerprintPrompt(away) && away >= after() * 1000) lockNow();
+  const awayMs = stopAwayTimer();
+  if (awayMs !== null && !isBackFromFingerprintPrompt(awayMs) && awayMs >= after() * 1000) lockNow();
 }
 
 /** Locks the app at its start and watches when it becomes inactive. */

@@ -30,13 +30,13 @@ export const canUnlockByFingerprint = (): boolean => bio() && bioStatus() === 'o
  * Whether the app was inactive only because of the fingerprint prompt. An absence longer than the prompt can last
  * doesn't count, because the system closes a forgotten prompt just before the user returns.
  */
-export const isBackFromFingerprintPrompt = (away: number): boolean =>
-  away < LONGEST && (asking || performance.now() - endedAt < AFTERMATH);
+export const isBackFromFingerprintPrompt = (awayMs: number): boolean =>
+  awayMs < LONGEST && (asking || performance.now() - endedAt < AFTERMATH);
 
-export async function askForFingerprint(line = T('Приложите палец к сканеру')): Promise<boolean> {
+export async function askForFingerprint(message = T('Приложите палец к сканеру')): Promise<boolean> {
   if (asking) return false;
   asking = true;
-  const { status } = await native.call('bioAuth', T('Вход в Jovimar'), line, T('Ввести код'));
+  const { status } = await native.call('bioAuth', T('Вход в Jovimar'), message, T('Ввести код'));
   asking = false;
   endedAt = performance.now();
   // The user is present, so the time until the app is reported as active again doesn't count.
@@ -45,8 +45,8 @@ export async function askForFingerprint(line = T('Приложите палец 
 }
 
 /** Turns unlocking by fingerprint on or off. Returns whether the setting now has the wanted value. */
-export async function setBio(wanted: boolean): Promise<boolean> {
-  if (!wanted) return updateLockRecord({ bio: false });
+export async function setBio(isWanted: boolean): Promise<boolean> {
+  if (!isWanted) return updateLockRecord({ bio: false });
   if (!on() || bioStatus() !== 'ok') return false;
   return (await askForFingerprint(T('Подтвердите, чтобы входить по отпечатку'))) && updateLockRecord({ bio: true });
 }

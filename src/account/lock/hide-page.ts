@@ -28,24 +28,24 @@ for (const type of ['keydown', 'paste']) globalThis.addEventListener?.(type, gua
 /** Hides the page and everything that is added to it later. Returns a function that shows the page again. */
 export function hidePageUnderLock(onKey: (event: KeyboardEvent) => void): () => void {
   /** Elements that this function has made inert. Those that a sheet had made inert before stay so. */
-  const covered: HTMLElement[] = [];
-  const coverAll = (): void => {
-    for (const part of document.body.children) {
-      if (!(part instanceof HTMLElement) || part.matches(ABOVE)) continue;
-      part.classList.add(UNSEEN);
-      if (part.inert) continue;
-      part.inert = true;
-      covered.push(part);
+  const madeInert: HTMLElement[] = [];
+  const hideAll = (): void => {
+    for (const element of document.body.children) {
+      if (!(element instanceof HTMLElement) || element.matches(ABOVE)) continue;
+      element.classList.add(UNSEEN);
+      if (element.inert) continue;
+      element.inert = true;
+      madeInert.push(element);
     }
   };
-  const watcher = new MutationObserver(coverAll);
+  const watcher = new MutationObserver(hideAll);
   watcher.observe(document.body, { childList: true });
-  coverAll();
+  hideAll();
   keyTaker = onKey;
   return () => {
     keyTaker = null;
     watcher.disconnect();
-    for (const part of covered) part.inert = false;
-    for (const part of $$(`.${UNSEEN}`)) part.classList.remove(UNSEEN);
+    for (const element of madeInert) element.inert = false;
+    for (const element of $$(`.${UNSEEN}`)) element.classList.remove(UNSEEN);
   };
 }

@@ -36,16 +36,16 @@ export class Keypad {
   private readonly pad: HTMLElement;
 
   constructor(
-    host: Element,
+    container: Element,
     private readonly options: KeypadOptions,
   ) {
     const dots = Array.from({ length: options.length }, () => html`<i></i>`);
-    const finger = options.onFinger ? signKey('finger', 'finger') : html`<span></span>`;
-    const keys = [[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digitKey), finger, digitKey(0), signKey('Backspace', 'back')];
+    const fingerprintKey = options.onFinger ? signKey('finger', 'finger') : html`<span></span>`;
+    const keys = [[1, 2, 3, 4, 5, 6, 7, 8, 9].map(digitKey), fingerprintKey, digitKey(0), signKey('Backspace', 'back')];
     this.pad = el(html`<div class="pin-pad"><div class="pin-dots">${dots}</div>
       <p class="pin-say" aria-live="polite"></p><div class="pin-keys">${keys}</div></div>`);
-    setInnerHtml(host, html``);
-    host.append(this.pad);
+    setInnerHtml(container, html``);
+    container.append(this.pad);
     this.labelIconKeys();
     this.pad.addEventListener('click', (event) => {
       const key = closestTarget(event, '[data-pin]')?.dataset['pin'];
@@ -72,9 +72,9 @@ export class Keypad {
   }
 
   private press(key: string): void {
-    const { length, onFinger } = this.options;
+    const { length, onFinger: onFingerprint } = this.options;
     if (this.busy || this.shut) return;
-    if (key === 'finger') return void (onFinger && onFinger());
+    if (key === 'finger') return void (onFingerprint && onFingerprint());
     if (key === 'Backspace') return this.show(this.pin.slice(0, -1));
     if (this.pin.length === length) return;
     haptic();

@@ -76,9 +76,9 @@ export function setAfter(seconds: number): boolean {
   return updateLockRecord({ after: offered(seconds) ?? USUAL_AFTER });
 }
 
-async function derive(pin: string, salt: string, rounds: number): Promise<string> {
+async function derive(pin: string, salt: string, iterations: number): Promise<string> {
   const bytes = Uint8Array.from(salt.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
-  return hex(await deriveKeyPbkdf2(utf8Encode(LABEL + pin), bytes, rounds));
+  return hex(await deriveKeyPbkdf2(utf8Encode(LABEL + pin), bytes, iterations));
 }
 
 /**
@@ -100,9 +100,9 @@ export async function verify(pin: string): Promise<boolean> {
 export async function savePin(pin: string): Promise<boolean> {
   const salt = hex(random(16));
   const hash = await derive(pin, salt, ITER);
-  const before = read();
-  const kept = { bio: Boolean(before?.bio), after: offered(before?.after) ?? USUAL_AFTER };
-  return write({ v: 1, hash, salt, iter: ITER, len: pin.length, ...kept, fails: 0, until: 0 });
+  const previousRecord = read();
+  const unlockSettings = { bio: Boolean(previousRecord?.bio), after: offered(previousRecord?.after) ?? USUAL_AFTER };
+  return write({ v: 1, hash, salt, iter: ITER, len: pin.length, ...unlockSettings, fails: 0, until: 0 });
 }
 
 export function isWeakPin(pin: string): boolean {
@@ -119,8 +119,8 @@ function waitAfter(fails: number): number {
  */
 let counted: { fails: number; end: number } | null = null;
 
-function note(fails: number, left: number): void {
-  const tries = { fails, left, until: left && Date.now() + left };
+function note(fails: number, remainingWait: number): void {
+  const tries = { fails, left: remainingWait, until: remainingWait && Date.now() + remainingWait };
   if (!updateLockRecord(tries) && on()) unwritten = tries;
 }
 
@@ -138,11 +138,11 @@ export const resetWrongPinCount = (): void => setTries(0);
  * rest of the wait is saved regularly.
  */
 export function getPinRetryDelay(): number {
-  const { fails = 0, until = 0, left = until - Date.now() } = read() ?? {};
+  const { fails = 0, until = 0, left: storedWait = until - Date.now() } = read() ?? {};
   if (counted?.fails !== fails) {
-    counted = { fails, end: performance.now() + Math.min(waitAfter(fails), left) };
+    counted = { fails, end: performance.now() + Math.min(waitAfter(fails), storedWait) };
   }
-  const now = Math.max(0, counted.end - performance.now());
-  if (left - now >= NOTED_EVERY || (now === 0 && left > 0)) note(fails, now);
-  return now;
+  const remainingWait = Math.max(0, counted.end - performance.now());
+  if (storedWait - remainingWait >= NOTED_EVERY || (remainingWait === 0 && storedWait > 0)) note(fails, remainingWait);
+  return remainingWait;
 }

@@ -29,11 +29,11 @@ class PinSheet {
     this.sheet = openSheet({ title, cls: 'pin-sheet', onClose: () => removeEventListener('keydown', onKey, true) });
   }
 
-  private step(status: string, options: KeypadOptions, beside?: MarkupPart): void {
+  private step(status: string, options: KeypadOptions, lengthChoice?: MarkupPart): void {
     const { body } = this.sheet;
     setInnerHtml(
       body,
-      html`<p class="pin-status" role="status">${status}</p><div class="pin-beside">${beside}</div><div></div>`,
+      html`<p class="pin-status" role="status">${status}</p><div class="pin-beside">${lengthChoice}</div><div></div>`,
     );
     this.keypad = new Keypad(body.lastElementChild ?? body, {
       ...options,
@@ -42,25 +42,25 @@ class PinSheet {
   }
 
   /** Closes the sheet and shows the result. `isSaved` tells whether the change was stored. */
-  finish(written: boolean, success: string, tone?: 'ok'): void {
+  finish(isSaved: boolean, successText: string, tone?: 'ok'): void {
     const unchanged = on()
       ? T('Не удалось сохранить на устройстве — код остался прежним')
       : T('Не удалось сохранить на устройстве — код не включён');
     this.sheet.close();
-    toast(written ? success : unchanged, written ? tone : 'err');
-    if (written) this.done?.();
+    toast(isSaved ? successText : unchanged, isSaved ? tone : 'err');
+    if (isSaved) this.done?.();
   }
 
-  askCurrent(then: () => void, byFinger = false): void {
-    const go = (): unknown => this.sheet.closed || then();
+  askCurrent(onVerified: () => void, allowFingerprint = false): void {
+    const continueIfOpen = (): unknown => this.sheet.closed || onVerified();
     this.step(T('Введите текущий код'), {
       length: pinLength(),
-      onPin: async (pin) => ((await verify(pin)) ? go() : this.keypad?.refuse(T('Неверный код'))),
-      onFinger: byFinger && (async () => (await askForFingerprint()) && go()),
+      onPin: async (pin) => ((await verify(pin)) ? continueIfOpen() : this.keypad?.refuse(T('Неверный код'))),
+      onFinger: allowFingerprint && (async () => (await askForFingerprint()) && continueIfOpen()),
     });
   }
 
-  askNew(success: string, length = 4): void {
+  askNew(successText: string, length = 4): void {
     const lengths = seg(
       [
         [4, T('4 цифры')],
@@ -70,20 +70,22 @@ class PinSheet {
       'len',
     );
     const onPin = (pin: string): void =>
-      isWeakPin(pin) ? this.keypad?.refuse(T('Слишком простой код — выберите другой')) : this.askAgain(success, pin);
+      isWeakPin(pin)
+        ? this.keypad?.refuse(T('Слишком простой код — выберите другой'))
+        : this.askAgain(successText, pin);
     this.step(T('Придумайте код из {n} цифр', { n: length }), { length, onPin }, lengths);
     for (const button of $$('[data-len]', this.sheet.body)) {
-      button.addEventListener('click', () => this.askNew(success, Number(button.dataset['len'])));
+      button.addEventListener('click', () => this.askNew(successText, Number(button.dataset['len'])));
     }
   }
 
-  private askAgain(success: string, first: string): void {
+  private askAgain(successText: string, firstPin: string): void {
     const onPin = async (pin: string): Promise<void> => {
-      if (pin === first) return this.finish(await savePin(pin), success, 'ok');
-      this.askNew(success, first.length);
+      if (pin === firstPin) return this.finish(await savePin(pin), successText, 'ok');
+      this.askNew(successText, firstPin.length);
       this.keypad?.refuse(T('Коды не совпали — задайте ещё раз'));
     };
-    this.step(T('Повторите код'), { length: first.length, onPin });
+    this.step(T('Повторите код'), { length: firstPin.length, onPin });
   }
 }
 

@@ -62,15 +62,16 @@ function askFor(name: 'code' | 'totp', field: Markup, { body }: Sheet): void {
 
 /** Returns true if the PIN was removed, a text if there is a problem, and false if the user must enter more. */
 async function tryReset(sheet: Sheet, mail: string): Promise<boolean | string> {
-  const typed = (field: string): string => $<HTMLInputElement>(field, sheet.body)?.value.trim() ?? '';
+  const readField = (field: string): string => $<HTMLInputElement>(field, sheet.body)?.value.trim() ?? '';
   const password = $<HTMLInputElement>('[data-f=pw]', sheet.body)?.value;
   if (!password) return false;
-  const wasIn = signedIn();
-  const outcome = await login(mail, password, typed('[data-f=code]'), typed('[data-f=totp]'));
+  const wasSignedIn = signedIn();
+  const outcome = await login(mail, password, readField('[data-f=code]'), readField('[data-f=totp]'));
   if (isSession(outcome)) return removePin() || T('Не удалось сохранить на устройстве — код остался прежним');
   if (outcome.deleting) return T('Аккаунт удаляется — войдите в «Аккаунте», чтобы восстановить его.');
   if (outcome.totpRequired) askFor('totp', totpField(), sheet);
-  else if (wasIn) return T('Это устройство не доверено аккаунту — войдите заново в «Аккаунте» после сброса данных.');
+  else if (wasSignedIn)
+    return T('Это устройство не доверено аккаунту — войдите заново в «Аккаунте» после сброса данных.');
   else askFor('code', letterField(mail), sheet);
   return false;
 }
@@ -81,8 +82,8 @@ export function forgot(unlock: () => void): void {
 
   const reset = async (sheet: Sheet, button: HTMLButtonElement): Promise<void> => {
     const outcome = await disableWhilePending(button, tryReset(sheet, mail)).catch(errorText);
-    const trouble = typeof outcome === 'string' && html`<p class="warnbox">${icon('info')}${outcome}</p>`;
-    setHtml($('[data-trouble]', sheet.body), html`${trouble}`);
+    const errorMarkup = typeof outcome === 'string' && html`<p class="warnbox">${icon('info')}${outcome}</p>`;
+    setHtml($('[data-trouble]', sheet.body), html`${errorMarkup}`);
     if (outcome !== true) return;
     sheet.close();
     toast(T('Код входа отключён — задайте новый в «Настройки» → «Безопасность»'), 'ok', 4500);

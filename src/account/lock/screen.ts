@@ -54,13 +54,15 @@ class LockScreen {
 
   /** Updates the message about the wait after wrong PINs every second. Returns whether the user must still wait. */
   private showWait(): boolean {
-    const left = getPinRetryDelay();
+    const remainingWait = getPinRetryDelay();
     clearTimeout(this.ticker);
-    this.keypad.shut = left > 0;
-    this.element.classList.toggle('waiting', left > 0);
-    this.keypad.say(left > 0 ? T('Слишком много попыток. Подождите {n} сек', { n: Math.ceil(left / 1000) }) : '');
-    if (left > 0) this.ticker = setTimeout(() => this.showWait(), Math.min(left, 1000));
-    return left > 0;
+    this.keypad.shut = remainingWait > 0;
+    this.element.classList.toggle('waiting', remainingWait > 0);
+    this.keypad.say(
+      remainingWait > 0 ? T('Слишком много попыток. Подождите {n} сек', { n: Math.ceil(remainingWait / 1000) }) : '',
+    );
+    if (remainingWait > 0) this.ticker = setTimeout(() => this.showWait(), Math.min(remainingWait, 1000));
+    return remainingWait > 0;
   }
 
   private async tryPin(pin: string): Promise<void> {

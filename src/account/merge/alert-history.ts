@@ -38,12 +38,14 @@ function newIn(log: unknown, ...others: unknown[]): unknown[] {
 }
 
 export function mergeAlertHistory(base: unknown, local: unknown, remote: unknown): unknown[] {
-  const theirs = newIn(remote, base, local);
-  const isTheirs = (entry: unknown): boolean =>
-    theirs.some((other) => alertOf(entry) === alertOf(other) && Math.abs(momentOf(entry) - momentOf(other)) < AT_ONCE);
-  const twice = new Set(newIn(local, base, remote).filter((entry) => alertOf(entry) && isTheirs(entry)));
-  const own = arrayOrEmpty(local).filter((entry) => !twice.has(entry));
-  return united(base, own, remote).toSorted((a, b) => momentOf(b) - momentOf(a));
+  const newRemoteEntries = newIn(remote, base, local);
+  const isAlsoRemote = (entry: unknown): boolean =>
+    newRemoteEntries.some(
+      (other) => alertOf(entry) === alertOf(other) && Math.abs(momentOf(entry) - momentOf(other)) < AT_ONCE,
+    );
+  const duplicates = new Set(newIn(local, base, remote).filter((entry) => alertOf(entry) && isAlsoRemote(entry)));
+  const localEntries = arrayOrEmpty(local).filter((entry) => !duplicates.has(entry));
+  return united(base, localEntries, remote).toSorted((a, b) => momentOf(b) - momentOf(a));
 }
 
 function firingOf(rule: unknown): string {

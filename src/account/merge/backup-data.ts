@@ -46,9 +46,9 @@ export interface PortfolioRecord {
 }
 
 /** Older backups contain a portfolio's document directly instead of in `db`. */
-function entryOf(given: UnknownRecord): PortfolioRecord {
-  const db = recordOrEmpty(given['db'] ?? given);
-  return { id: String(given['id'] ?? db['pfId'] ?? DEFAULT_PORTFOLIO_ID), name: given['name'], db };
+function entryOf(value: UnknownRecord): PortfolioRecord {
+  const db = recordOrEmpty(value['db'] ?? value);
+  return { id: String(value['id'] ?? db['pfId'] ?? DEFAULT_PORTFOLIO_ID), name: value['name'], db };
 }
 
 /** Returns all portfolios of a backup, the open one first. */

@@ -94,9 +94,9 @@ class Digest {
 
 /** Returns "<length>:<hash>" of a value's canonical JSON text. */
 export function hashCanonicalJson(value: unknown): string {
-  const made = new Digest();
-  made.value(value);
-  return `${made.length}:${(made.hash >>> 0).toString(36)}`;
+  const hasher = new Digest();
+  hasher.value(value);
+  return `${hasher.length}:${(hasher.hash >>> 0).toString(36)}`;
 }
 
 /** Reads a property that the record itself has. A key typed by the user may be "constructor" or "__proto__". */

@@ -8,23 +8,26 @@ import { type BackupData, listPortfolioRecords, type PortfolioRecord, type Unkno
 
 const daysOf = ({ days }: UnknownRecord): UnknownRecord[] => arrayOrEmpty(days).filter(isRecord);
 
-function doubted({ db }: PortfolioRecord, here: UnknownRecord | undefined): UnknownRecord {
-  const known = new Map(daysOf(here ?? {}).map((day) => [day['d'], day]));
+function doubted({ db }: PortfolioRecord, localDocument: UnknownRecord | undefined): UnknownRecord {
+  const known = new Map(daysOf(localDocument ?? {}).map((day) => [day['d'], day]));
   const isNew = (day: UnknownRecord): boolean => 'rules' in day && !same(day, known.get(day['d']));
   if (!daysOf(db).some(isNew)) return db;
   const days = daysOf(db).map((day) => {
-    const { rules: _, ...unproven } = day;
-    return isNew(day) ? unproven : day;
+    const { rules: _, ...unmarkedDay } = day;
+    return isNew(day) ? unmarkedDay : day;
   });
   return { ...db, days };
 }
 
 /** Returns a copy in which all days that differ from this device's are marked. The given copy isn't changed. */
-export function markDaysForRecheck(copy: BackupData & { closes?: unknown }, here: () => BackupData): BackupData {
+export function markDaysForRecheck(
+  copy: BackupData & { closes?: unknown },
+  getLocalData: () => BackupData,
+): BackupData {
   if (copy.closes) return copy;
-  const own = new Map(listPortfolioRecords(here()).map(({ id, db }) => [id, db]));
+  const localDocuments = new Map(listPortfolioRecords(getLocalData()).map(({ id, db }) => [id, db]));
   const entries = listPortfolioRecords(copy);
-  const [db, ...others] = entries.map((one) => doubted(one, own.get(one.id)));
+  const [db, ...others] = entries.map((one) => doubted(one, localDocuments.get(one.id)));
   if ([db, ...others].every((one, place) => one === entries[place]?.db)) return copy;
   const portfolios = others.map((one, place) => ({ ...entries[place + 1], db: one }));
   return { ...copy, db, ...(portfolios.length > 0 && { portfolios }) } as unknown as BackupData;

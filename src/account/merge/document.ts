@@ -87,8 +87,12 @@ const RULES = new Map<string, MergeRule>([
   ['api', allowDeletion(mergeNested(2), preferUserChanges(extractLinkIdentity).untouched)],
 ]);
 
-export function mergeDocuments(agreed: unknown, here: UnknownRecord, there: UnknownRecord): UnknownRecord {
-  const [base, local, remote] = unifyCategoryNames([recordOrEmpty(agreed), here, there]);
+export function mergeDocuments(
+  agreedDocument: unknown,
+  localDocument: UnknownRecord,
+  remoteDocument: UnknownRecord,
+): UnknownRecord {
+  const [base, local, remote] = unifyCategoryNames([recordOrEmpty(agreedDocument), localDocument, remoteDocument]);
   const isLinked = local['api'] && remote['api'];
   const days = allowDeletion(
     sorted(createListMerger(dayOf, { both: takeChangedSide(createDayMergeRule(local, remote)) }), byDay),

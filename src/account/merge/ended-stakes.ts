@@ -23,20 +23,20 @@ export function keepStakesEnded(
   remote: UnknownRecord,
 ): UnknownRecord {
   /** Returns when and how a stake ended on one side, unless the other side has undone that. */
-  const endOn = (side: UnknownRecord, other: UnknownRecord, id: string | undefined): UnknownRecord | null => {
+  const findEndOnSide = (side: UnknownRecord, other: UnknownRecord, id: string | undefined): UnknownRecord | null => {
     const { asset, ended, endedAt } = stakeIn(side, id);
     if (!ended) return null;
     if (!stakeIn(base, id)['ended']) return { ended, endedAt };
-    const isItsEnd = (op: unknown): boolean => momentOf(op) === endedAt && hasAssetReference(op, String(asset));
+    const isEndOp = (op: unknown): boolean => momentOf(op) === endedAt && hasAssetReference(op, String(asset));
     // Older versions change the time of the operation but not of the stake's end.
-    const taking = new Set([...opsOf(base), ...opsOf(side)].filter(isItsEnd).map(idOf));
-    const kept = opsOf(merged).find((op) => taking.has(idOf(op)) && has(side, op) && !has(other, op));
-    return kept ? { ended, endedAt: momentOf(kept) } : null;
+    const endOpIds = new Set([...opsOf(base), ...opsOf(side)].filter(isEndOp).map(idOf));
+    const keptOp = opsOf(merged).find((op) => endOpIds.has(idOf(op)) && has(side, op) && !has(other, op));
+    return keptOp ? { ended, endedAt: momentOf(keptOp) } : null;
   };
-  const withEnd = (stake: unknown): unknown => {
+  const addEnd = (stake: unknown): unknown => {
     const [id, isOver] = [idOf(stake), recordOrEmpty(stake)['ended']];
-    const end = isOver ? null : (endOn(local, remote, id) ?? endOn(remote, local, id));
+    const end = isOver ? null : (findEndOnSide(local, remote, id) ?? findEndOnSide(remote, local, id));
     return end ? { ...recordOrEmpty(stake), ...end } : stake;
   };
-  return merged['stakes'] === undefined ? merged : { ...merged, stakes: arrayOrEmpty(merged['stakes']).map(withEnd) };
+  return merged['stakes'] === undefined ? merged : { ...merged, stakes: arrayOrEmpty(merged['stakes']).map(addEnd) };
 }

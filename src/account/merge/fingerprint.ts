@@ -61,10 +61,10 @@ export function byId(copy: BackupData): PortfolioRecord[] {
 }
 
 /** Returns the fingerprint of a backup. `extractData` selects the data of each portfolio that count. */
-export function fingerprint(copy: BackupData, dataOf = extractComparableData): string {
+export function fingerprint(copy: BackupData, extractData = extractComparableData): string {
   const { settings, ...lists } = pickAppData(recordOrEmpty(copy.db));
   return hashCanonicalJson([
-    byId(copy).map(dataOf),
+    byId(copy).map(extractData),
     omitKeys(settings, VOLATILE),
     ...Object.values(lists).map((list) => list ?? []),
   ]);

@@ -12,12 +12,17 @@ import type { BackupData } from './backup-data';
 const settingsOf = ({ db }: BackupData): Settings => recordOrEmpty(db.settings) as unknown as Settings;
 
 /** Adds the last quote to the quotes by day, if that day is over and has no quote yet. */
-export function addLastReportedRates(copy: BackupData & { closes?: unknown }, here: () => BackupData): BackupData {
+export function addLastReportedRates(
+  copy: BackupData & { closes?: unknown },
+  getLocalData: () => BackupData,
+): BackupData {
   if (copy.closes) return copy;
   const settings = settingsOf(copy);
-  const known: ExchangerQuotesByDay = { ...settingsOf(here()).heard, ...settings.heard };
-  const news = Object.entries(listExchangerQuotes(settings)).filter(([day]) => day < dayNow() && !known[day]);
-  if (news.length === 0) return copy;
-  const heard = { ...settings.heard, ...Object.fromEntries(news) };
+  const knownQuotes: ExchangerQuotesByDay = { ...settingsOf(getLocalData()).heard, ...settings.heard };
+  const newQuotes = Object.entries(listExchangerQuotes(settings)).filter(
+    ([day]) => day < dayNow() && !knownQuotes[day],
+  );
+  if (newQuotes.length === 0) return copy;
+  const heard = { ...settings.heard, ...Object.fromEntries(newQuotes) };
   return { ...copy, db: { ...copy.db, settings: { ...settings, heard } } };
 }

@@ -15,12 +15,12 @@ function dayFrom(value: unknown): DayRecord {
 
 /** Removes prices that haven't changed since the last synchronisation but were corrected on the other side. */
 function withoutOld(day: DayRecord, agreed: DayRecord, other: DayRecord): DayRecord {
-  const isOld = (id: string): boolean => {
+  const isOutdated = (id: string): boolean => {
     const [before, there] = [getKnownPrice(agreed, id), getKnownPrice(other, id)];
     return before !== null && there !== null && same(before, getKnownPrice(day, id)) && !same(before, there);
   };
   if (!day.assets) return day;
-  return { ...day, assets: Object.fromEntries(Object.entries(day.assets).filter(([id]) => !isOld(id))) };
+  return { ...day, assets: Object.fromEntries(Object.entries(day.assets).filter(([id]) => !isOutdated(id))) };
 }
 
 /**

@@ -38,15 +38,16 @@ export function pickMoreDetailed<Value>(one: Value, other: Value): Value {
  * changes; `both` decides between two versions by users, and `pickAppVersion` between two by the app.
  */
 export function preferUserChanges(
-  dataOf: (record: unknown) => unknown,
+  extractUserPart: (record: unknown) => unknown,
   both: MergeRule = (_, local) => local,
-  ofApp: (one: unknown, other: unknown) => unknown = pickMoreDetailed,
+  pickAppVersion: (one: unknown, other: unknown) => unknown = pickMoreDetailed,
 ): Pick<ListMergeRule<unknown>, 'both' | 'untouched'> {
-  const untouched = (base: unknown, now: unknown): boolean => base !== undefined && same(dataOf(base), dataOf(now));
+  const untouched = (base: unknown, now: unknown): boolean =>
+    base !== undefined && same(extractUserPart(base), extractUserPart(now));
   const decide: MergeRule = (base, local, remote) => {
-    const [here, there] = [!untouched(base, local), !untouched(base, remote)];
-    if (here && there) return both(base, local, remote);
-    return here ? local : there ? remote : ofApp(local, remote);
+    const [isLocalChanged, isRemoteChanged] = [!untouched(base, local), !untouched(base, remote)];
+    if (isLocalChanged && isRemoteChanged) return both(base, local, remote);
+    return isLocalChanged ? local : isRemoteChanged ? remote : pickAppVersion(local, remote);
   };
   return { untouched, both: takeChangedSide(decide) };
 }
@@ -55,8 +56,8 @@ export function preferUserChanges(
 export function allowDeletion(rule: MergeRule, untouched: ListMergeRule<unknown>['untouched'] = same): MergeRule {
   return (base, local, remote) => {
     if (local !== undefined && remote !== undefined) return rule(base, local, remote);
-    const left = mine(base, local, remote);
-    return untouched(base, left) ? undefined : left;
+    const remaining = mine(base, local, remote);
+    return untouched(base, remaining) ? undefined : remaining;
   };
 }
 
@@ -92,24 +93,24 @@ export function mergeLists<Item>(base: Item[], local: Item[], remote: Item[], ru
     index.delete(undefined);
     return index;
   };
-  const [agreed, theirs] = [indexOf(base), indexOf(remote)];
+  const [baseItems, remoteItems] = [indexOf(base), indexOf(remote)];
   const isDeleted = (key: string | undefined, item: Item): boolean => {
-    const before = agreed.get(key);
+    const before = baseItems.get(key);
     return before !== undefined && rule.untouched(before, item);
   };
 
   const merged: Item[] = [];
-  const met = new Set<string | undefined>([undefined]);
+  const seenKeys = new Set<string | undefined>([undefined]);
   for (const item of local) {
     const key = rule.keyOf(item);
-    const other = theirs.get(key);
-    met.add(key);
-    if (other !== undefined) merged.push(rule.both(agreed.get(key), item, other) as Item);
+    const other = remoteItems.get(key);
+    seenKeys.add(key);
+    if (other !== undefined) merged.push(rule.both(baseItems.get(key), item, other) as Item);
     else if (!isDeleted(key, item)) merged.push(item);
   }
   for (const item of remote) {
     const key = rule.keyOf(item);
-    if (!met.has(key) && !isDeleted(key, item)) merged.push(item);
+    if (!seenKeys.has(key) && !isDeleted(key, item)) merged.push(item);
   }
   return merged;
 }
@@ -172,10 +173,10 @@ function keyIn(...lists: unknown[][]): KeyOf | undefined {
 }
 
 /** Merges lists item by item if both sides changed them. */
-export function mergeListEntries(known?: KeyOf): MergeRule {
+export function mergeListEntries(knownKey?: KeyOf): MergeRule {
   return takeChangedSide((base, local, remote) => {
     if (!Array.isArray(local) || !Array.isArray(remote)) return local;
-    const keyOf = known ?? keyIn(arrayOrEmpty(base), local, remote);
+    const keyOf = knownKey ?? keyIn(arrayOrEmpty(base), local, remote);
     return keyOf ? createListMerger(keyOf)(base, local, remote) : local;
   });
 }
@@ -195,8 +196,8 @@ export function mergeNested(depth: number): MergeRule {
 }
 
 /** Merges a record in which one list has its own rule. All other keys use `otherRule`. */
-export function holding(name: string, list: MergeRule, rest: MergeRule = mergeAsWhole): MergeRule {
+export function holding(listKey: string, listRule: MergeRule, otherRule: MergeRule = mergeAsWhole): MergeRule {
   return takeChangedSide((base, local, remote) =>
-    mergeKeys(base, local, remote, (key) => allowDeletion(key === name ? list : rest)),
+    mergeKeys(base, local, remote, (key) => allowDeletion(key === listKey ? listRule : otherRule)),
   );
 }

@@ -36,12 +36,12 @@ function withShared(db: UnknownRecord, shared: UnknownRecord): UnknownRecord {
 
 /** Merges two diaries. The result shares records with the given ones. */
 export function merge(base: Side, local: Side, remote: Side): BackupObject {
-  const mine = listPortfolioRecords(local);
+  const localPortfolios = listPortfolioRecords(local);
   // Each side may have deleted the portfolios that the other side kept. One is restored, because a diary without
   // portfolios can't be opened.
-  const [open = mine[0], ...others] = mergeLists(
+  const [open = localPortfolios[0], ...others] = mergeLists(
     listPortfolioRecords(base),
-    mine,
+    localPortfolios,
     listPortfolioRecords(remote),
     PORTFOLIOS,
   );
@@ -59,14 +59,17 @@ export function merge(base: Side, local: Side, remote: Side): BackupObject {
  * Adds alerts, favourites and exchanger quotes of `source` to a copy, and the demo account if the copy has none that
  * was used. `source` has no diary of its own.
  */
-export function addNonDiaryData(copy: BackupData, bare: BackupData): BackupData {
-  const [own, { settings, ...lists }] = [sharedPart(copy), sharedPart(bare)];
+export function addNonDiaryData(copy: BackupData, source: BackupData): BackupData {
+  const [sharedData, { settings, ...lists }] = [sharedPart(copy), sharedPart(source)];
   const { watchlist, paper, heard } = recordOrEmpty(settings);
-  const isTraded = getLastManualActionTime(recordOrEmpty(own['settings'])['paper']) > 0;
-  const more = { ...lists, settings: { watchlist, ...(isRecord(heard) && { heard }), ...(!isTraded && { paper }) } };
+  const isTraded = getLastManualActionTime(recordOrEmpty(sharedData['settings'])['paper']) > 0;
+  const additions = {
+    ...lists,
+    settings: { watchlist, ...(isRecord(heard) && { heard }), ...(!isTraded && { paper }) },
+  };
   return {
     ...copy,
-    db: withShared(copy.db as unknown as UnknownRecord, mergeDocuments(null, own, more)),
+    db: withShared(copy.db as unknown as UnknownRecord, mergeDocuments(null, sharedData, additions)),
   } as unknown as BackupData;
 }
 
@@ -78,8 +81,8 @@ export function extractNonDiaryData(side: Side): UnknownRecord {
 }
 
 /** Returns the part of that data that was created or changed since `before`. */
-export function extractNonDiaryChanges(left: UnknownRecord, now: Side): UnknownRecord {
-  return mergeDocuments(left, extractNonDiaryData(now), { alerts: [], alertLog: [], settings: {} });
+export function extractNonDiaryChanges(before: UnknownRecord, now: Side): UnknownRecord {
+  return mergeDocuments(before, extractNonDiaryData(now), { alerts: [], alertLog: [], settings: {} });
 }
 
 /**

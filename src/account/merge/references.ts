@@ -12,11 +12,11 @@ const idOf = field('id');
 const MOST_RENAMINGS = 10;
 
 /** Whether an operation or a stake refers to the asset. */
-export function hasAssetReference(given: unknown, id: string): boolean {
-  const record = recordOrEmpty(given);
+export function hasAssetReference(value: unknown, assetId: string): boolean {
+  const record = recordOrEmpty(value);
   return (
-    ASSET_FIELDS.some((field) => record[field] === id) ||
-    UNIT_FIELDS.some((field) => Object.hasOwn(recordOrEmpty(record[field]), id))
+    ASSET_FIELDS.some((field) => record[field] === assetId) ||
+    UNIT_FIELDS.some((field) => Object.hasOwn(recordOrEmpty(record[field]), assetId))
   );
 }
 
@@ -30,12 +30,12 @@ function naming(doc: UnknownRecord, id: string): unknown[] {
  * Returns the assets that one side deleted and the other side's entries need. Entries that the deleting side had don't
  * count, because the user deleted the asset in spite of them.
  */
-function stillNeeded(merged: UnknownRecord, holder: UnknownRecord, deleter: UnknownRecord): unknown[] {
+function stillNeeded(merged: UnknownRecord, sideWithAsset: UnknownRecord, sideWithoutAsset: UnknownRecord): unknown[] {
   const kept = new Set(arrayOrEmpty(merged['assets']).map(idOf));
-  return arrayOrEmpty(holder['assets']).filter((asset) => {
+  return arrayOrEmpty(sideWithAsset['assets']).filter((asset) => {
     const id = idOf(asset);
     if (id === undefined || kept.has(id)) return false;
-    const known = new Set(naming(deleter, id).map(idOf));
+    const known = new Set(naming(sideWithoutAsset, id).map(idOf));
     return naming(merged, id).some((record) => !known.has(idOf(record)));
   });
 }
@@ -54,13 +54,13 @@ export function restoreReferencedAssets(
  * Returns a function that gives the current name for an old name of a category, or undefined if there is no such
  * category. Deleted categories keep their names.
  */
-export function createCategoryNameLookup(doc: UnknownRecord): (former: string) => string | undefined {
+export function createCategoryNameLookup(doc: UnknownRecord): (oldName: string) => string | undefined {
   const aliases = recordOrEmpty(doc['catAlias']);
   const names = new Set<unknown>(
     [...arrayOrEmpty(doc['categories']), ...arrayOrEmpty(doc['formerCats'])].map(field('name')),
   );
-  return (former) => {
-    let name: unknown = former;
+  return (oldName) => {
+    let name: unknown = oldName;
     for (let step = 0; step < MOST_RENAMINGS && !names.has(name); step++) name = own(aliases, String(name));
     return names.has(name) ? String(name) : undefined;
   };
@@ -68,10 +68,10 @@ export function createCategoryNameLookup(doc: UnknownRecord): (former: string) =
 
 /** Maps the old names of renamed categories to their current names. */
 function newNames(doc: UnknownRecord): Map<unknown, string> {
-  const nameNow = createCategoryNameLookup(doc);
+  const getCurrentName = createCategoryNameLookup(doc);
   const renamed = new Map<unknown, string>();
   for (const former of Object.keys(recordOrEmpty(doc['catAlias']))) {
-    const name = nameNow(former);
+    const name = getCurrentName(former);
     if (name !== undefined && name !== former) renamed.set(former, name);
   }
   return renamed;

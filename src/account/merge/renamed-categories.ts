@@ -26,14 +26,14 @@ const nameOf = field('name');
  * Returns a function that gives a side's name for a category of the last common copy. A deleted category may have been
  * renamed, so it is found by the time of its deletion.
  */
-function namesIn(side: UnknownRecord, base: UnknownRecord): (former: string) => string | undefined {
+function namesIn(side: UnknownRecord, base: UnknownRecord): (baseName: string) => string | undefined {
   const current = createCategoryNameLookup(side);
   const deletions = new Map(arrayOrEmpty(side['formerCats']).map((gone) => [momentOf(gone), nameOf(gone)]));
   const deleted = new Map(
     arrayOrEmpty(base['formerCats']).map((gone) => [nameOf(gone), deletions.get(momentOf(gone))]),
   );
   for (const one of arrayOrEmpty(base['categories'])) deleted.delete(nameOf(one));
-  return (former) => deleted.get(former) ?? current(former);
+  return (baseName) => deleted.get(baseName) ?? current(baseName);
 }
 
 /**
@@ -41,18 +41,18 @@ function namesIn(side: UnknownRecord, base: UnknownRecord): (former: string) => 
  * wins.
  */
 function renamings([base, local, remote]: Sides): Renaming[] {
-  const inBase = createCategoryNameLookup(base);
+  const getNameInBase = createCategoryNameLookup(base);
   const sides = [local, remote].map((side) => namesIn(side, base));
   // Deleted categories come first, because another category may have taken a deleted one's name.
   const known = new Set([...arrayOrEmpty(base['formerCats']), ...arrayOrEmpty(base['categories'])].map(nameOf));
-  return [...known].flatMap((former = '') => {
-    const [here = former, there = former] = sides.map((nameIn) => {
-      const name = nameIn(former) ?? former;
+  return [...known].flatMap((baseName = '') => {
+    const [here = baseName, there = baseName] = sides.map((getNameOnSide) => {
+      const name = getNameOnSide(baseName) ?? baseName;
       // Another category of the last common copy still has that name there.
-      return inBase(name) === name && nameIn(name) === name ? former : name;
+      return getNameInBase(name) === name && getNameOnSide(name) === name ? baseName : name;
     });
-    const to = here === former ? there : here;
-    return to === former ? [] : [{ from: [former, here, there], to }];
+    const to = here === baseName ? there : here;
+    return to === baseName ? [] : [{ from: [baseName, here, there], to }];
   });
 }
 
@@ -69,15 +69,15 @@ function rename(doc: Diary, from: string, to: string): void {
 
 /** Returns the three documents with the same name for each category. */
 export function unifyCategoryNames(sides: Sides): Sides {
-  const found = renamings(sides);
+  const renames = renamings(sides);
   const docs = sides.map((doc, side) =>
-    found.some(({ from, to }) => from[side] !== to) ? copyOf(doc) : doc,
+    renames.some(({ from, to }) => from[side] !== to) ? copyOf(doc) : doc,
   ) as unknown as Diary[];
-  for (const { from, to } of found) {
-    const behind = docs.flatMap((doc, side) => (from[side] === to ? [] : { doc, name: from[side] ?? '' }));
+  for (const { from, to } of renames) {
+    const outdated = docs.flatMap((doc, side) => (from[side] === to ? [] : { doc, name: from[side] ?? '' }));
     // Another category already has that name in this document, so the rename isn't applied.
-    if (behind.some(({ doc, name }) => category(doc, to) && (doc === docs[0] || !category(doc, name)))) continue;
-    for (const { doc, name } of behind) {
+    if (outdated.some(({ doc, name }) => category(doc, to) && (doc === docs[0] || !category(doc, name)))) continue;
+    for (const { doc, name } of outdated) {
       // A category created there under the new name is treated as the renamed one, whose target share and role are
       // kept.
       doc.categories = doc.categories.filter((one) => one.name !== to);

@@ -45,26 +45,33 @@ function asSet(price: unknown, units: unknown): unknown {
  */
 export function extractUserAlertData(rule: unknown): UnknownRecord {
   const { enabled, firedDay, repeat, value, units, asSet: kept } = recordOrEmpty(rule);
-  const wentOff = !enabled && repeat === 'once' && Boolean(firedDay);
+  const isSwitchedOffByFiring = !enabled && repeat === 'once' && Boolean(firedDay);
   const own = omitKeys(rule, ['lastFired', 'firedDay', 'fired', 'setAt', 'units', 'asSet']);
-  return { ...own, enabled: wentOff || enabled, value: kept ?? asSet(value, units) };
+  return { ...own, enabled: isSwitchedOffByFiring || enabled, value: kept ?? asSet(value, units) };
 }
 
 /** Leaves out conversions of a drawing's prices after a share's split. */
 export function extractUserDrawingData(drawing: unknown): UnknownRecord {
   const { units, asSet: kept } = recordOrEmpty(drawing);
   const own = { ...omitKeys(drawing, ['setAt', 'units', 'asSet']), ...recordOrEmpty(kept) };
-  const spot = (one: unknown): unknown => (isRecord(one) ? { ...one, v: asSet(one['v'], kept ? 1 : units) } : one);
+  const restorePoint = (one: unknown): unknown =>
+    isRecord(one) ? { ...one, v: asSet(one['v'], kept ? 1 : units) } : one;
   const { a, b, pts, off } = own;
-  return { ...own, a: spot(a), b: spot(b), pts: arrayOrEmpty(pts).map(spot), off: asSet(off, kept ? 1 : units) };
+  return {
+    ...own,
+    a: restorePoint(a),
+    b: restorePoint(b),
+    pts: arrayOrEmpty(pts).map(restorePoint),
+    off: asSet(off, kept ? 1 : units),
+  };
 }
 
 /**
  * Returns when the user or a bot last traded in the demo account. Orders filled by a price, stops and liquidations
  * don't count. Accounts from older versions lack this time, so it is derived from their entries.
  */
-export function getLastManualActionTime(paper: unknown): number {
-  const { byHand, fills, moves, orders } = recordOrEmpty(paper);
+export function getLastManualActionTime(demoAccount: unknown): number {
+  const { byHand, fills, moves, orders } = recordOrEmpty(demoAccount);
   const traded = arrayOrEmpty(fills)
     .map(recordOrEmpty)
     .find(({ type, liq }) => !liq && type !== 'limit' && type !== 'stop');
@@ -106,20 +113,23 @@ const valuesOf = (list: unknown, key: string): Set<unknown> =>
 
 /** Leaves out the operations, assets and categories that the readings of a linked account have added since `before`. */
 function withoutReadings({ ops, assets, categories, ...own }: UnknownRecord, before: PortfolioRecord): UnknownRecord {
-  const [coins, parts] = [valuesOf(before.db['assets'], 'id'), valuesOf(before.db['categories'], 'name')];
-  const known = arrayOrEmpty(assets).filter((asset) => coins.has(recordOrEmpty(asset)['id']));
-  const homes = valuesOf(
-    arrayOrEmpty(assets).filter((asset) => !known.includes(asset)),
+  const [knownAssetIds, knownCategories] = [
+    valuesOf(before.db['assets'], 'id'),
+    valuesOf(before.db['categories'], 'name'),
+  ];
+  const knownAssets = arrayOrEmpty(assets).filter((asset) => knownAssetIds.has(recordOrEmpty(asset)['id']));
+  const categoriesOfNewAssets = valuesOf(
+    arrayOrEmpty(assets).filter((asset) => !knownAssets.includes(asset)),
     'cat',
   );
   return {
     ...own,
     ops: arrayOrEmpty(ops).filter((op) => !recordOrEmpty(op)['api']),
     // Every device creates the asset of a new coin itself.
-    assets: known.map((asset) => omitKeys(asset, ['archived', 'api', 'createdAt', 'color'])),
+    assets: knownAssets.map((asset) => omitKeys(asset, ['archived', 'api', 'createdAt', 'color'])),
     categories: arrayOrEmpty(categories).filter((one) => {
       const { name } = recordOrEmpty(one);
-      return parts.has(name) || !homes.has(name);
+      return knownCategories.has(name) || !categoriesOfNewAssets.has(name);
     }),
   };
 }

@@ -3,16 +3,16 @@ import { store } from '../../foundation/store';
 import { isNumber, isRecord, arrayOrEmpty } from '../../foundation/type-guards';
 import type { Picture } from './outbox';
 
-const nameOf = (draft: string): string => `qz-unsent-${draft}`;
+const nameOf = (draftId: string): string => `qz-unsent-${draftId}`;
 
 function isPicture(one: unknown): one is Picture {
   return isRecord(one) && typeof one['data'] === 'string' && isNumber(one['w']) && isNumber(one['h']);
 }
 
-export function saveDraftPictures(draft: string, pictures: readonly Picture[]): void {
-  void (pictures.length > 0 ? store.saveBig(nameOf(draft), pictures) : store.clearBig(nameOf(draft)));
+export function saveDraftPictures(draftId: string, pictures: readonly Picture[]): void {
+  void (pictures.length > 0 ? store.saveBig(nameOf(draftId), pictures) : store.clearBig(nameOf(draftId)));
 }
 
-export async function loadDraftPictures(draft: string): Promise<Picture[]> {
-  return arrayOrEmpty(await store.loadBig(nameOf(draft))).filter(isPicture);
+export async function loadDraftPictures(draftId: string): Promise<Picture[]> {
+  return arrayOrEmpty(await store.loadBig(nameOf(draftId))).filter(isPicture);
 }

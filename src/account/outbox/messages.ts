@@ -32,7 +32,7 @@ export function support(
   topic: string,
   text: string,
   contact?: string | null,
-  withFacts = false,
+  includeDiagnostics = false,
   pictures: readonly Picture[] = [],
 ): Promise<OutboxMessage> {
   const images = pictures.length > 0 ? pictures.slice(0, MAX_PICTURES) : undefined;
@@ -40,7 +40,7 @@ export function support(
     topic,
     text,
     contact: contact || null,
-    diagnostics: withFacts ? diagnostics() : null,
+    diagnostics: includeDiagnostics ? diagnostics() : null,
     images,
   });
 }

@@ -64,8 +64,8 @@ export function outbox(kind?: string): OutboxMessage[] {
 
 /** Deletes a waiting message. */
 export function drop(id: string): void {
-  const left = everybodys().filter((one) => one.id !== id);
-  if (store.saveAux(FILE, left)) void store.clearBig(picturesOf(id));
+  const remaining = everybodys().filter((one) => one.id !== id);
+  if (store.saveAux(FILE, remaining)) void store.clearBig(picturesOf(id));
 }
 
 function withoutPictures(message: OutboxMessage): OutboxMessage {
@@ -95,11 +95,17 @@ async function post(message: OutboxMessage): Promise<void> {
 
 /** Stores the failure. If the server refuses the pictures, the message is sent again without them. */
 function noteFailure(message: OutboxMessage, error: ServerError): void {
-  const refused = error.status === 413 || error.status === 429 || error.code?.includes('image');
-  const kept = refused && (message.pictured || message.payload.images) ? withoutPictures(message) : message;
-  const failed: OutboxMessage = { ...kept, tries: message.tries + 1, status: 'error', error: errorMessage(error) };
+  const arePicturesRefused = error.status === 413 || error.status === 429 || error.code?.includes('image');
+  const nextMessage =
+    arePicturesRefused && (message.pictured || message.payload.images) ? withoutPictures(message) : message;
+  const failed: OutboxMessage = {
+    ...nextMessage,
+    tries: message.tries + 1,
+    status: 'error',
+    error: errorMessage(error),
+  };
   const list = everybodys().map((one) => (one.id === message.id ? failed : one));
-  if (store.saveAux(FILE, list) && kept !== message) void store.clearBig(picturesOf(message.id));
+  if (store.saveAux(FILE, list) && nextMessage !== message) void store.clearBig(picturesOf(message.id));
 }
 
 /** Tries to send each message once, including those added meanwhile. Returns how many were sent. */
@@ -136,16 +142,16 @@ export async function isDelivered({ id }: OutboxMessage): Promise<boolean> {
  * Stores a message and starts sending it. If there is no space to store it, it is sent directly, and a failure is
  * thrown.
  */
-export async function queue(kind: string, given: MessagePayload): Promise<OutboxMessage> {
-  const { images = [], ...payload } = given;
-  const pictured = images.length > 0;
+export async function queue(kind: string, content: MessagePayload): Promise<OutboxMessage> {
+  const { images = [], ...payload } = content;
+  const hasPictures = images.length > 0;
   const who = user();
   const by = who && { id: who.id, mail: who.mail };
-  const first = { createdAt: Date.now(), tries: 0, status: 'waiting' } as const;
-  const message: OutboxMessage = { id: uid(), kind, by, payload, pictured, ...first };
-  const roomForPictures = !pictured || (await store.saveBig(picturesOf(message.id), images));
-  if (roomForPictures && store.saveAux(FILE, [...everybodys(), message])) void flush();
-  else await post({ ...message, payload: given }).finally(() => store.clearBig(picturesOf(message.id)));
+  const initialState = { createdAt: Date.now(), tries: 0, status: 'waiting' } as const;
+  const message: OutboxMessage = { id: uid(), kind, by, payload, pictured: hasPictures, ...initialState };
+  const arePicturesSaved = !hasPictures || (await store.saveBig(picturesOf(message.id), images));
+  if (arePicturesSaved && store.saveAux(FILE, [...everybodys(), message])) void flush();
+  else await post({ ...message, payload: content }).finally(() => store.clearBig(picturesOf(message.id)));
   return message;
 }
 

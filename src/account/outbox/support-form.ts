@@ -54,31 +54,35 @@ async function pickPictures({ pictures }: SupportDraft): Promise<void> {
 }
 
 function hand({ topic, text, contact, withFacts, pictures }: SupportDraft): Promise<OutboxMessage> {
-  const words = text.trim();
-  if (topic !== 'idea' || pictures.length > 0) return support(topic, words, contact.trim(), withFacts, pictures);
-  const title = (words.split('\n')[0] ?? '').slice(0, LONGEST_TITLE);
-  return queue('idea', { topic, title, text: words, contact: contact || null });
+  const message = text.trim();
+  if (topic !== 'idea' || pictures.length > 0) return support(topic, message, contact.trim(), withFacts, pictures);
+  const title = (message.split('\n')[0] ?? '').slice(0, LONGEST_TITLE);
+  return queue('idea', { topic, title, text: message, contact: contact || null });
 }
 
-async function send(draft: SupportDraft, place: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
+async function send(draft: SupportDraft, draftKey: string, sheet: Sheet, button: HTMLButtonElement): Promise<void> {
   if (draft.text.trim().length < 3) return toast(T('Напишите сообщение'), 'err');
   const message = await disableWhilePending(button, hand(draft)).catch(showRequestError);
   if (!message) return;
   sheet.close();
-  unsent.save(place, null);
+  unsent.save(draftKey, null);
   saveDraftPictures(draft.id, []);
-  const sent = await isDelivered(message);
-  toast(sent ? T('Сообщение отправлено') : T('Сообщение сохранено — оно уйдёт, когда подключится сервер'), 'ok', 3600);
+  const isSent = await isDelivered(message);
+  toast(
+    isSent ? T('Сообщение отправлено') : T('Сообщение сохранено — оно уйдёт, когда подключится сервер'),
+    'ok',
+    3600,
+  );
   if (['settings', 'set-about', 'voice'].includes(state.view ?? '')) rerender();
 }
 
 export function supportForm(topic = 'question'): void {
-  const place = `${user()?.id} ${topic === 'idea'}`;
-  const begun = unsent.get(place);
-  const draft = begun ?? { id: uid(), topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
+  const draftKey = `${user()?.id} ${topic === 'idea'}`;
+  const savedDraft = unsent.get(draftKey);
+  const draft = savedDraft ?? { id: uid(), topic, text: '', contact: '', withFacts: topic !== 'idea', pictures: [] };
   /** Pictures of the saved draft may not be loaded yet. */
-  let awaited = begun !== null;
-  const isBegun = (): boolean => awaited || draft.text.trim() !== '' || draft.pictures.length > 0;
+  let mayHavePictures = savedDraft !== null;
+  const isBegun = (): boolean => mayHavePictures || draft.text.trim() !== '' || draft.pictures.length > 0;
   const sheet = openSheet({
     title: topic === 'idea' ? T('Предложить идею') : T('Написать в поддержку'),
     body: supportMarkup(draft, bot),
@@ -87,18 +91,18 @@ export function supportForm(topic = 'question'): void {
         text: T('Отправить'),
         cls: 'primary',
         icon: 'send',
-        onClick: (self, button) => void ready.then(() => send(draft, place, self, button)),
+        onClick: (self, button) => void picturesRestored.then(() => send(draft, draftKey, self, button)),
       },
     ],
     onClose: () => {
-      keep();
+      saveDraft();
       if (!isBegun()) saveDraftPictures(draft.id, []);
     },
   });
   closeOnUserChange(sheet);
-  const keep = unsent.autosave(
+  const saveDraft = unsent.autosave(
     sheet.body,
-    () => place,
+    () => draftKey,
     () => (isBegun() ? { ...draft, pictures: [] } : null),
   );
 
@@ -109,7 +113,7 @@ export function supportForm(topic = 'question'): void {
     refocus();
   }
 
-  async function press(button: HTMLElement): Promise<void> {
+  async function handleClick(button: HTMLElement): Promise<void> {
     const { topic: chosen, unpin, drop: waiting } = button.dataset;
     if ('bot' in button.dataset && bot) return openLink(botLink(bot));
     if ('facts' in button.dataset) return void (draft.withFacts = toggleSwitch(button));
@@ -127,14 +131,14 @@ export function supportForm(topic = 'question'): void {
   });
   sheet.body.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest('button');
-    if (button) void press(button);
+    if (button) void handleClick(button);
   });
-  async function takeUp(): Promise<void> {
+  async function restorePictures(): Promise<void> {
     const pictures = await loadDraftPictures(draft.id);
-    awaited = false;
+    mayHavePictures = false;
     draft.pictures.unshift(...pictures);
     if (pictures.length > 0) redraw();
   }
-  const ready = begun ? takeUp() : Promise.resolve();
+  const picturesRestored = savedDraft ? restorePictures() : Promise.resolve();
   if (!bot && enabled()) void askForBot().then((known) => known && redraw());
 }

@@ -97,9 +97,9 @@ function* zigzag(n: number): Generator<Place> {
   }
 }
 
-export function symbol(version: number, words: readonly number[], mask: number): QrMatrix {
+export function symbol(version: number, codewords: readonly number[], mask: number): QrMatrix {
   const frame = frameOf(version, mask);
-  const bits = words.map((word) => toBinaryDigits(word, 8)).join('');
+  const bits = codewords.map((word) => toBinaryDigits(word, 8)).join('');
   let next = 0;
   for (const [row, column] of zigzag(frame.length)) {
     if (frame[row]?.[column] === null)

@@ -46,14 +46,14 @@ export class ServerData<Data> {
   }
 
   /** Loads the data. The cards show the old data until the response arrives. A silent request reports no errors. */
-  async load(quiet = false): Promise<void> {
-    if (!quiet) this.error = '';
-    const asked = (this.asking = this.ask());
-    const outcome = await asked.then(
+  async load(isSilent = false): Promise<void> {
+    if (!isSilent) this.error = '';
+    const request = (this.asking = this.ask());
+    const outcome = await request.then(
       (data) => ({ data, error: '' }),
-      (error: ServerError) => (quiet ? {} : { error: this.explain(error) }),
+      (error: ServerError) => (isSilent ? {} : { error: this.explain(error) }),
     );
-    if (this.asking !== asked) return;
+    if (this.asking !== request) return;
     Object.assign(this, outcome, { asking: null });
     this.redraw();
   }
@@ -90,16 +90,16 @@ export function secRedraw(): void {
 }
 
 /** Returns a title with a badge behind it, if the badge has a text. */
-export function titleWithBadge(title: string, state: string | false | undefined): Markup {
-  return html`${title}${state && html` <span class="badge sec-on">${state}</span>`}`;
+export function titleWithBadge(title: string, badge: string | false | undefined): Markup {
+  return html`${title}${badge && html` <span class="badge sec-on">${badge}</span>`}`;
 }
 
 /**
  * Returns a button with an icon. `clickAttribute` is the data attribute that names its action, for example
  * html`data-tgon`.
  */
-export function button(press: Markup, sign: string, text: string, cls = ''): Markup {
-  return html`<button type="button" class="btn ${cls}" ${press}>${icon(sign)}<span class="btn-t">${text}</span></button>`;
+export function button(clickAttribute: Markup, iconName: string, text: string, cls = ''): Markup {
+  return html`<button type="button" class="btn ${cls}" ${clickAttribute}>${icon(iconName)}<span class="btn-t">${text}</span></button>`;
 }
 
 export function buttonRow(...buttons: readonly Markup[]): Markup {

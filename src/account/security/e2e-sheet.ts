@@ -6,8 +6,8 @@ import { emptyPasswordProblem } from '../sheets/validation';
 import { securityData } from './protection';
 import { toast } from '../../foundation/ui/toasts';
 
-async function turn(on: boolean, form: FormSheet): Promise<void> {
-  const e2e = Boolean((await setE2E(on, form.value('pw'))).e2e);
+async function turn(shouldEnable: boolean, form: FormSheet): Promise<void> {
+  const e2e = Boolean((await setE2E(shouldEnable, form.value('pw'))).e2e);
   form.sheet.close();
   securityData.change({ e2e });
   toast(
@@ -17,8 +17,8 @@ async function turn(on: boolean, form: FormSheet): Promise<void> {
   );
 }
 
-export function e2eSheet(on: boolean): FormSheet {
-  const told = on
+export function e2eSheet(shouldEnable: boolean): FormSheet {
+  const explanation = shouldEnable
     ? [
         leadParagraph(
           T(
@@ -38,10 +38,11 @@ export function e2eSheet(on: boolean): FormSheet {
         ),
       );
   return new FormSheet({
-    title: on ? T('Включить сквозное шифрование') : T('Выключить сквозное шифрование'),
-    button: { danger: !on, enter: true, icon: 'lock' },
-    label: () => (on ? T('Включить') : T('Выключить')),
-    body: () => [told, passwordField('pw', T('Пароль аккаунта'))],
-    press: (form) => form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => turn(on, form)),
+    title: shouldEnable ? T('Включить сквозное шифрование') : T('Выключить сквозное шифрование'),
+    button: { danger: !shouldEnable, enter: true, icon: 'lock' },
+    label: () => (shouldEnable ? T('Включить') : T('Выключить')),
+    body: () => [explanation, passwordField('pw', T('Пароль аккаунта'))],
+    press: (form) =>
+      form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => turn(shouldEnable, form)),
   });
 }

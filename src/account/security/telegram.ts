@@ -103,8 +103,8 @@ export function tgLink(): FormSheet {
 
   return new FormSheet({
     title: T('Привязать Telegram'),
-    label({ busy }) {
-      if (busy) return T('Проверяю…');
+    label({ busy: isBusy }) {
+      if (isBusy) return T('Проверяю…');
       return link ? T('Открыть Telegram') : T('Далее');
     },
     body: () =>

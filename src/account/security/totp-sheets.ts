@@ -66,49 +66,51 @@ async function copy(text: string, done: string, ms?: number): Promise<void> {
 }
 
 export function totpOn(): FormSheet {
-  let offer: Offer | null = null;
-  let codes: string[] | null = null;
+  let totpSecret: Offer | null = null;
+  let recoveryCodes: string[] | null = null;
 
-  async function setUp(form: FormSheet): Promise<void> {
-    offer = await totpSetup(form.value('pw'));
+  async function requestSecret(form: FormSheet): Promise<void> {
+    totpSecret = await totpSetup(form.value('pw'));
     // Focusing the field would open a phone's keyboard, which covers the QR code.
     if (hasFinePointer()) form.next();
   }
 
-  async function enable(form: FormSheet): Promise<void> {
+  async function enableTotp(form: FormSheet): Promise<void> {
     const { totp, recovery = [] } = await totpEnable(form.value('code'));
-    codes = recovery;
+    recoveryCodes = recovery;
     securityData.change({ totp });
     // The server sends the recovery codes only once, so they are shown even if the user has closed the sheet.
-    if (form.sheet.closed) void showAlert(T('Аутентификатор подключён'), [T(KEEP_THEM), ...codes].join('\n'));
+    if (form.sheet.closed) void showAlert(T('Аутентификатор подключён'), [T(KEEP_THEM), ...recoveryCodes].join('\n'));
   }
 
   return new FormSheet({
     title: T('Подключить аутентификатор'),
-    label({ busy }) {
-      if (busy) return T('Проверяю…');
-      if (codes) return T('Готово');
-      return offer ? T('Подключить') : T('Далее');
+    label({ busy: isBusy }) {
+      if (isBusy) return T('Проверяю…');
+      if (recoveryCodes) return T('Готово');
+      return totpSecret ? T('Подключить') : T('Далее');
     },
     body() {
-      if (codes) return doneStep(codes);
-      return offer
-        ? scanStep(offer)
+      if (recoveryCodes) return doneStep(recoveryCodes);
+      return totpSecret
+        ? scanStep(totpSecret)
         : [leadParagraph(T('Подтвердите паролем аккаунта, что это вы.')), passwordField('pw', T('Пароль'))];
     },
     press(form) {
-      if (codes) return form.sheet.close();
-      if (!offer) return form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => setUp(form));
+      if (recoveryCodes) return form.sheet.close();
+      if (!totpSecret)
+        return form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => requestSecret(form));
       return (
         form.showProblem(form.value('code').length === 6 ? '' : T('Введите 6 цифр из приложения')) ||
-        form.run(() => enable(form))
+        form.run(() => enableTotp(form))
       );
     },
     submitting: ['code'],
     clicks: {
-      open: () => native.sync('openUrl', offer?.uri),
-      key: () => copy(offer?.secret.replace(/\s/g, '') ?? '', T('Ключ скопирован')),
-      codes: () => copy(codes?.join('\n') ?? '', T('Резервные коды скопированы — сохраните их в надёжном месте'), 4000),
+      open: () => native.sync('openUrl', totpSecret?.uri),
+      key: () => copy(totpSecret?.secret.replace(/\s/g, '') ?? '', T('Ключ скопирован')),
+      codes: () =>
+        copy(recoveryCodes?.join('\n') ?? '', T('Резервные коды скопированы — сохраните их в надёжном месте'), 4000),
     },
   });
 }

@@ -29,9 +29,9 @@ export async function checkPassword(password: string): Promise<PasswordKeys> {
   const who = user();
   const { token } = account();
   if (!who) throw createError('register_required', T('Войдите в аккаунт'), { status: 403 });
-  const made = await deriveAccountKeys(who.mail ? { email: who.mail } : { login: who.login ?? '' }, password);
+  const passwordKeys = await deriveAccountKeys(who.mail ? { email: who.mail } : { login: who.login ?? '' }, password);
   if (account().token !== token) throw cancelled();
-  return made;
+  return passwordKeys;
 }
 
 /** Sends a request that the user confirms with the account's password. */
@@ -54,30 +54,38 @@ let unanswered: PasswordRecord | null = null;
  */
 async function isTaken({ salt }: PasswordRecord): Promise<boolean> {
   const { mail, login } = user() ?? {};
-  const told = await request<{ salt?: string } | null>('POST', '/auth/prelogin', mail ? { email: mail } : { login });
-  return told?.salt === salt;
+  const response = await request<{ salt?: string } | null>(
+    'POST',
+    '/auth/prelogin',
+    mail ? { email: mail } : { login },
+  );
+  return response?.salt === salt;
 }
 
 /** Changes the password. The data key and the account's copy stay the same. */
-export async function changePassword(current: string, next: string, totp?: string): Promise<void> {
+export async function changePassword(currentPassword: string, newPassword: string, totp?: string): Promise<void> {
   const { key, token } = account();
   if (signedIn() && !key) throw createError('bad_key', T('Не получилось подготовить ключ — обновите приложение'));
-  const before = unanswered;
-  if (before && (await isTaken(before)) && (await isPasswordOf(next, before))) return void (unanswered = null);
-  const [{ auth }, fresh] = await Promise.all([checkPassword(current), createPasswordRecord(next, key ?? '')]);
+  const lastRecord = unanswered;
+  if (lastRecord && (await isTaken(lastRecord)) && (await isPasswordOf(newPassword, lastRecord)))
+    return void (unanswered = null);
+  const [{ auth }, newRecord] = await Promise.all([
+    checkPassword(currentPassword),
+    createPasswordRecord(newPassword, key ?? ''),
+  ]);
   if (account().token !== token) throw cancelled();
   try {
     await authed(
       'POST',
       '/auth/password',
-      { authKey: auth, totp: totp || undefined, ...toNewPasswordBody(fresh) },
+      { authKey: auth, totp: totp || undefined, ...toNewPasswordBody(newRecord) },
       SLOW_REQUEST,
     );
     unanswered = null;
   } catch (error) {
-    const isLost = isUnanswered(error as ServerError);
-    if (isLost && (await isTaken(fresh).catch(() => false))) return void (unanswered = null);
-    unanswered = isLost ? fresh : null;
+    const isResponseLost = isUnanswered(error as ServerError);
+    if (isResponseLost && (await isTaken(newRecord).catch(() => false))) return void (unanswered = null);
+    unanswered = isResponseLost ? newRecord : null;
     throw error;
   }
 }
@@ -87,34 +95,34 @@ export async function changePassword(current: string, next: string, totp?: strin
  * never see it.
  */
 export async function changeMail(email: string, code: string, password: string): Promise<{ user?: User }> {
-  const before = user()?.mail;
-  const wanted = email.trim();
+  const oldEmail = user()?.mail;
+  const newEmail = email.trim();
   const change = async (): Promise<{ user?: User }> => {
     const dataKey = (await security()).e2e ? undefined : account().key;
-    return confirmed('/account/mail', password, { email: wanted, code, dataKey });
+    return confirmed('/account/mail', password, { email: newEmail, code, dataKey });
   };
   const answer = await change().catch(async (error: unknown) => {
     // The server may have accepted this or the previous request, but the response was lost.
     const now = await me().catch(() => null);
-    if (now?.user?.mail !== wanted.toLowerCase()) throw error;
+    if (now?.user?.mail !== newEmail.toLowerCase()) throw error;
     return now;
   });
-  keepDevice(email, deviceKey(before));
+  keepDevice(email, deviceKey(oldEmail));
   return setUser(answer);
 }
 
 /** Signs out on this device even if the request fails. Returns whether the server has ended the sessions. */
-export async function logout(all = false): Promise<boolean> {
+export async function logout(onAllDevices = false): Promise<boolean> {
   const { token } = account();
-  const body = { all, deviceKey: all ? deviceKey(user()?.mail) : undefined };
-  const heard =
+  const body = { all: onAllDevices, deviceKey: onAllDevices ? deviceKey(user()?.mail) : undefined };
+  const isServerInformed =
     signedIn() &&
     (await request('POST', '/auth/signout', body, { ends: true }).then(
       () => true,
       () => false,
     ));
   if (account().token === token) signOut();
-  return heard;
+  return isServerInformed;
 }
 
 /**

@@ -37,15 +37,15 @@ function deviceKeys(): Map<string, unknown> {
  * Returns the key that proves to the server that this device was confirmed by an email code before. It stays after a
  * sign-out.
  */
-export function deviceKey(mail = ''): string | undefined {
-  const key = deviceKeys().get(mail.trim().toLowerCase());
+export function deviceKey(email = ''): string | undefined {
+  const key = deviceKeys().get(email.trim().toLowerCase());
   return typeof key === 'string' ? key : undefined;
 }
 
 export function keepDevice(mail = '', key?: string): void {
-  const name = mail.trim().toLowerCase();
-  if (!name || !key) return;
-  unwritten.set(name, key);
+  const email = mail.trim().toLowerCase();
+  if (!email || !key) return;
+  unwritten.set(email, key);
   if (store.saveAux(DEVICES, Object.fromEntries(deviceKeys()))) unwritten.clear();
 }
 
@@ -54,9 +54,9 @@ export async function revokeSession(token: string): Promise<void> {
   await request('POST', '/auth/signout', {}, { token }).catch(() => null);
 }
 
-export function parseSession(answer: unknown): AccountSession {
-  if (isRecord(answer) && answer['token'] && typeof answer['token'] === 'string' && isRecord(answer['user']))
-    return answer as unknown as AccountSession;
+export function parseSession(response: unknown): AccountSession {
+  if (isRecord(response) && response['token'] && typeof response['token'] === 'string' && isRecord(response['user']))
+    return response as unknown as AccountSession;
   throw createInvalidResponseError();
 }
 
@@ -71,13 +71,13 @@ function agreedWith(id: string, dataKey: string): AccountRecord['sync'] {
 }
 
 /** Stores a new session on this device and ends the previous one. */
-export function install(answer: unknown, key: string, typed?: string): AccountSession {
-  const session = parseSession(answer);
+export function install(response: unknown, dataKey: string, typedEmail?: string): AccountSession {
+  const session = parseSession(response);
   const { token, user } = session;
   const before = account();
-  keepDevice(user.mail || typed, session.deviceKey);
+  keepDevice(user.mail || typedEmail, session.deviceKey);
   if (before.former?.left && before.former.user !== user.id) QZ.cloud?.dropLeftBehind(before.former.left);
-  setSession({ token, user, key, sync: agreedWith(user.id, key) });
+  setSession({ token, user, key: dataKey, sync: agreedWith(user.id, dataKey) });
   if (before.token && before.token !== token) void revokeSession(before.token);
   return session;
 }

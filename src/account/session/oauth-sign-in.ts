@@ -33,9 +33,9 @@ let flow: Flow | null = null;
  */
 let pending: AccountSession | null = null;
 
-function keep(now: Flow | null): void {
-  flow = now;
-  store.saveAux(FILE, now);
+function keep(newFlow: Flow | null): void {
+  flow = newFlow;
+  store.saveAux(FILE, newFlow);
 }
 
 function expired(): Error {

@@ -43,10 +43,10 @@ function answered(): unknown[] {
 }
 
 function show(signIns: readonly SignIn[]): void {
-  const done = answered();
-  const open = signIns.filter((one) => isRecord(one) && typeof one.id === 'string' && !done.includes(one.id));
+  const seenIds = answered();
+  const unseen = signIns.filter((one) => isRecord(one) && typeof one.id === 'string' && !seenIds.includes(one.id));
   const before = JSON.stringify(shown);
-  shown = open.slice(0, MOST_SHOWN);
+  shown = unseen.slice(0, MOST_SHOWN);
   shownFor = user()?.id;
   if (JSON.stringify(shown) !== before) QZ.emit('notice');
 }
@@ -77,9 +77,9 @@ export async function checkSignIns(force = false): Promise<SignIn[]> {
 
 /** Stores that the user has answered the question about a sign-in. */
 export function signInSeen(id: string): void {
-  const done = answered();
-  if (!done.includes(id)) {
-    const ids = [...done, id].slice(-MOST_ANSWERED);
+  const seenIds = answered();
+  if (!seenIds.includes(id)) {
+    const ids = [...seenIds, id].slice(-MOST_ANSWERED);
     unwritten = store.saveAux(ANSWERED, ids) ? null : ids;
   }
   show(shown);

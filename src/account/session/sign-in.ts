@@ -50,21 +50,21 @@ export function isSession(outcome: SignInOutcome): outcome is AccountSession {
 }
 
 /** Returns the next step if the response asks for one of the given kinds, otherwise null. */
-export function parseSignInStep(answer: unknown, ...kinds: (keyof SignInStep)[]): SignInStep | null {
-  const said = answer as SignInStep | null;
-  return kinds.some((kind) => said?.[kind]) ? { ...said, token: undefined } : null;
+export function parseSignInStep(response: unknown, ...kinds: (keyof SignInStep)[]): SignInStep | null {
+  const step = response as SignInStep | null;
+  return kinds.some((kind) => step?.[kind]) ? { ...step, token: undefined } : null;
 }
 
-function identityOf(name: string): Identity {
-  return name.indexOf('@') > 0 ? { email: name } : { login: name };
+function identityOf(emailOrLogin: string): Identity {
+  return emailOrLogin.indexOf('@') > 0 ? { email: emailOrLogin } : { login: emailOrLogin };
 }
 
 /**
  * Derives the keys from a password with the salt and the number of iterations that the server stores for the account.
  */
 export async function deriveAccountKeys(identity: Identity, password: string): Promise<PasswordKeys> {
-  const told = await request<{ salt: string; iter: number } | null>('POST', '/auth/prelogin', identity);
-  return keys(password, told?.salt ?? '', told?.iter ?? 0);
+  const saltAndIterations = await request<{ salt: string; iter: number } | null>('POST', '/auth/prelogin', identity);
+  return keys(password, saltAndIterations?.salt ?? '', saltAndIterations?.iter ?? 0);
 }
 
 /** Returns the fields that describe a new password in a request. */
@@ -83,8 +83,8 @@ export function mailCode(email: string, purpose: 'register' | 'change' | 'reset'
  */
 let unanswered: { proof: string; made: PasswordRecord & { dataKey: string } } | null = null;
 
-async function newAccountKeys(proof: string, password: string): Promise<PasswordRecord & { dataKey: string }> {
-  if (unanswered?.proof === proof && (await isPasswordOf(password, unanswered.made))) return unanswered.made;
+async function newAccountKeys(proofText: string, password: string): Promise<PasswordRecord & { dataKey: string }> {
+  if (unanswered?.proof === proofText && (await isPasswordOf(password, unanswered.made))) return unanswered.made;
   const dataKey = generateDataKey();
   return { ...(await createPasswordRecord(password, dataKey)), dataKey };
 }
@@ -96,16 +96,19 @@ export async function createAccount(
   password: string,
   mail?: string,
 ): Promise<AccountSession> {
-  const made = await newAccountKeys(JSON.stringify(proof), password);
-  unanswered = { proof: JSON.stringify(proof), made };
-  const answer = await request('POST', path, { ...proof, ...made, device: config().deviceId }, SLOW_REQUEST).catch(
-    (error: unknown) => {
-      if (!isUnanswered(error as ServerError)) unanswered = null;
-      throw error;
-    },
-  );
+  const accountKeys = await newAccountKeys(JSON.stringify(proof), password);
+  unanswered = { proof: JSON.stringify(proof), made: accountKeys };
+  const answer = await request(
+    'POST',
+    path,
+    { ...proof, ...accountKeys, device: config().deviceId },
+    SLOW_REQUEST,
+  ).catch((error: unknown) => {
+    if (!isUnanswered(error as ServerError)) unanswered = null;
+    throw error;
+  });
   unanswered = null;
-  return install(answer, made.dataKey, mail);
+  return install(answer, accountKeys.dataKey, mail);
 }
 
 export function register(email: string, password: string, code: string): Promise<AccountSession> {
@@ -114,18 +117,18 @@ export function register(email: string, password: string, code: string): Promise
 
 /** Signs in, or returns what the server needs next. */
 export async function login(
-  name: string,
+  emailOrLogin: string,
   password: string,
   code?: Given,
   totp?: Given,
   restore = false,
 ): Promise<SignInOutcome> {
-  const identity = identityOf(name.trim());
+  const identity = identityOf(emailOrLogin.trim());
   const { auth, data } = await deriveAccountKeys(identity, password);
   const body = {
     authKey: auth,
     device: config().deviceId,
-    deviceKey: deviceKey(name),
+    deviceKey: deviceKey(emailOrLogin),
     code: code || undefined,
     totp: totp || undefined,
     // Accounts of the oldest kind have no encrypted data key: the key derived from the password is their data key.
@@ -137,7 +140,7 @@ export async function login(
   const step = parseSignInStep(answer, 'codeRequired', 'totpRequired', 'deleting');
   if (step) return step;
   const { keyPw } = parseSession(answer);
-  return install(answer, b64url(keyPw ? await unwrap(data, keyPw) : data), name);
+  return install(answer, b64url(keyPw ? await unwrap(data, keyPw) : data), emailOrLogin);
 }
 
 /**
@@ -152,11 +155,11 @@ export async function resetPassword(
   { dropCopy = false } = {},
 ): Promise<SignInOutcome> {
   const proof = { email: email.trim(), code, totp: totp || undefined };
-  const kept = await request<{ dataKey?: string } | null>('POST', '/auth/reset/key', proof);
-  const first = parseSignInStep(kept, 'totpRequired');
-  if (first) return first;
-  if (!kept?.dataKey && !dropCopy) return { e2eLoss: true };
-  const dataKey = kept?.dataKey || generateDataKey();
+  const storedKey = await request<{ dataKey?: string } | null>('POST', '/auth/reset/key', proof);
+  const totpStep = parseSignInStep(storedKey, 'totpRequired');
+  if (totpStep) return totpStep;
+  if (!storedKey?.dataKey && !dropCopy) return { e2eLoss: true };
+  const dataKey = storedKey?.dataKey || generateDataKey();
   const body = {
     ...proof,
     ...toNewPasswordBody(await createPasswordRecord(password, dataKey)),

@@ -26,12 +26,12 @@ export function redrawAfterAccountChange(): void {
   else if (app.view === 'settings' || app.view === 'voice') app.rerender();
 }
 
-function greet({ user, restored }: AccountSession, kind: keyof typeof HEADS, name: string, copy?: string): void {
-  const l = user.nick || user.mail || name;
-  const head = T(HEADS[kind], { l });
-  if (copy === 'restored') toast(T('Данные восстановлены из аккаунта {l}', { l }), 'ok', LONG_MS);
-  else if (copy === 'uploaded') toast(`${head} · ${T('данные сохранены в аккаунт')}`, 'ok', LONG_MS);
-  else toast(head, 'ok');
+function greet({ user, restored }: AccountSession, kind: keyof typeof HEADS, name: string, syncResult?: string): void {
+  const accountName = user.nick || user.mail || name;
+  const greeting = T(HEADS[kind], { l: accountName });
+  if (syncResult === 'restored') toast(T('Данные восстановлены из аккаунта {l}', { l: accountName }), 'ok', LONG_MS);
+  else if (syncResult === 'uploaded') toast(`${greeting} · ${T('данные сохранены в аккаунт')}`, 'ok', LONG_MS);
+  else toast(greeting, 'ok');
   if (restored) setTimeout(() => toast(T('Аккаунт восстановлен — удаление отменено'), 'ok', LONG_MS), LONG_MS + 200);
 }
 
@@ -43,19 +43,19 @@ export async function finishSignIn(
   session: AccountSession,
   kind: keyof typeof HEADS,
   name: string,
-  sequel: AfterSignInOptions,
+  options: AfterSignInOptions,
   sheet: Sheet,
 ): Promise<void> {
-  sequel.parent?.close();
-  let copy: string | undefined;
+  options.parent?.close();
+  let syncResult: string | undefined;
   try {
-    copy = await QZ.cloud?.afterSignIn(kind === 'register' ? null : (session.backup ?? null));
-    greet(session, kind, name, copy);
+    syncResult = await QZ.cloud?.afterSignIn(kind === 'register' ? null : (session.backup ?? null));
+    greet(session, kind, name, syncResult);
   } catch (error) {
     toast(T('Вы вошли, но с копией данных не получилось: {e}', { e: errorText(error) }), 'err', 5000);
   }
   sheet.close();
   redrawAfterAccountChange();
-  if (copy === 'ask') QZ.forms?.cloudChoice?.();
-  sequel.done?.(session);
+  if (syncResult === 'ask') QZ.forms?.cloudChoice?.();
+  options.done?.(session);
 }

@@ -30,21 +30,21 @@ function addressStep(): MarkupPart {
 }
 
 export function mailSheet(): Sheet {
-  let sent = false;
-  const ask = (form: FormSheet): Promise<void> => requestEmailCode(form, 'change', () => (sent = true));
+  let isCodeSent = false;
+  const requestCode = (form: FormSheet): Promise<void> => requestEmailCode(form, 'change', () => (isCodeSent = true));
   return new FormSheet({
     title: T('Почта аккаунта'),
-    label({ busy }) {
-      if (sent) return busy ? T('Проверяю пароль…') : T('Сменить почту');
-      return busy ? T('Отправляю код…') : T('Получить код');
+    label({ busy: isBusy }) {
+      if (isCodeSent) return isBusy ? T('Проверяю пароль…') : T('Сменить почту');
+      return isBusy ? T('Отправляю код…') : T('Получить код');
     },
     body: (form) =>
-      sent ? [codeField(form.value('mail').trim()), passwordField('pw', T('Пароль аккаунта'))] : addressStep(),
+      isCodeSent ? [codeField(form.value('mail').trim()), passwordField('pw', T('Пароль аккаунта'))] : addressStep(),
     async press(form) {
       const [mail, code, password] = [form.value('mail').trim(), form.value('code'), form.value('pw')];
-      if (!sent) {
+      if (!isCodeSent) {
         const same = mail.toLowerCase() === user()?.mail ? T('Это и есть почта аккаунта') : '';
-        if (!form.showProblem(mailProblem(mail) || same)) await ask(form);
+        if (!form.showProblem(mailProblem(mail) || same)) await requestCode(form);
       } else if (!form.showProblem(codeProblem(code) || emptyPasswordProblem(password)))
         await form.run(async () => {
           await changeMail(mail, code, password);
@@ -53,9 +53,9 @@ export function mailSheet(): Sheet {
         });
     },
     clicks: {
-      resend: ask,
+      resend: requestCode,
       other(form) {
-        sent = false;
+        isCodeSent = false;
         form.fill('code', '');
         form.next('mail');
       },
@@ -72,12 +72,12 @@ function changeProblem(current: string, next: string, again: string): string {
 
 export function changePasswordSheet(): Sheet {
   /** Whether the server has asked for the authenticator's code. */
-  let second = false;
+  let isTotpStep = false;
   return new FormSheet({
     title: T('Сменить пароль'),
-    label: ({ busy }) => (busy ? T('Проверяю пароль…') : T('Сменить пароль')),
+    label: ({ busy: isBusy }) => (isBusy ? T('Проверяю пароль…') : T('Сменить пароль')),
     body: ({ shown }) =>
-      second
+      isTotpStep
         ? totpField()
         : [
             passwordField('current', T('Текущий пароль'), { shown }),
@@ -90,14 +90,14 @@ export function changePasswordSheet(): Sheet {
     explain: (error) => getRequestErrorCode(error) === 'bad_password' && T('Текущий пароль неверный'),
     async press(form) {
       const [current, next, totp] = [form.value('current'), form.value('pw'), form.value('totp').trim()];
-      if (form.showProblem(second ? totpProblem(totp) : changeProblem(current, next, form.value('pw2')))) return;
+      if (form.showProblem(isTotpStep ? totpProblem(totp) : changeProblem(current, next, form.value('pw2')))) return;
       await form.run(async () => {
         try {
           await changePassword(current, next, totp);
         } catch (error) {
-          if (getRequestErrorCode(error) === 'bad_password') second = false;
+          if (getRequestErrorCode(error) === 'bad_password') isTotpStep = false;
           if (getRequestErrorCode(error) !== 'totp_required') throw error;
-          second = true;
+          isTotpStep = true;
           return form.next('totp');
         }
         form.sheet.close();

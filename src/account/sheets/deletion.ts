@@ -25,22 +25,22 @@ function course(days: number): MarkupPart {
   ];
 }
 
-async function remove(form: FormSheet, done?: () => void): Promise<void> {
+async function remove(form: FormSheet, onDeleted?: () => void): Promise<void> {
   const { deleteAt } = await deleteAccount(form.value('pw'));
   form.sheet.close();
-  done?.();
+  onDeleted?.();
   const d = formatDeletionDate(deleteAt);
   if (d) toast(T('Аккаунт будет удалён {d}. Передумаете — просто войдите до этой даты.', { d }), 'ok', 6000);
   else toast(T('Аккаунт удалён'), 'ok');
   redrawAfterAccountChange();
 }
 
-export function deleteAccountSheet(done?: () => void): Sheet {
+export function deleteAccountSheet(onDeleted?: () => void): Sheet {
   const days = featuresNow()?.accountGrace ?? 0;
   return new FormSheet({
     title: T('Удалить аккаунт?'),
     button: { danger: true },
-    label: ({ busy }) => (busy ? T('Проверяю пароль…') : T('Удалить аккаунт')),
+    label: ({ busy: isBusy }) => (isBusy ? T('Проверяю пароль…') : T('Удалить аккаунт')),
     body: () => [
       leadParagraph(
         T(
@@ -50,6 +50,7 @@ export function deleteAccountSheet(done?: () => void): Sheet {
       days > 0 && course(days),
       passwordField('pw', T('Пароль')),
     ],
-    press: (form) => form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => remove(form, done)),
+    press: (form) =>
+      form.showProblem(emptyPasswordProblem(form.value('pw'))) || form.run(() => remove(form, onDeleted)),
   }).sheet;
 }

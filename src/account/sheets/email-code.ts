@@ -10,10 +10,10 @@ import type { FormSheet } from './form-sheet';
 export function requestEmailCode(
   form: FormSheet,
   purpose: Parameters<typeof mailCode>[1],
-  sent: () => void,
+  onSent: () => void,
 ): Promise<void> {
-  const turn = (seconds?: number): void => {
-    sent();
+  const showCodeStep = (seconds?: number): void => {
+    onSent();
     form.next('code');
     form.countDown(seconds);
   };
@@ -23,10 +23,10 @@ export function requestEmailCode(
     } catch (error) {
       const { retryAfter, body } = error as ServerError;
       // A code was sent recently. The user can enter that one and needs no other.
-      if (recordOrEmpty(body)['sent']) turn(retryAfter);
+      if (recordOrEmpty(body)['sent']) showCodeStep(retryAfter);
       else if (getRequestErrorCode(error) === 'too_soon') form.countDown(retryAfter);
       throw error;
     }
-    turn();
+    showCodeStep();
   });
 }

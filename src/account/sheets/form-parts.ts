@@ -21,12 +21,12 @@ export function hintParagraph(text: string): Markup {
 }
 
 /** Additional information with an icon. */
-export function infoNote(sign: string, text: MarkupPart): Markup {
-  return html`<p class="au-aside">${icon(sign)}<span>${text}</span></p>`;
+export function infoNote(iconName: string, text: MarkupPart): Markup {
+  return html`<p class="au-aside">${icon(iconName)}<span>${text}</span></p>`;
 }
 
-export function warningBox(text: MarkupPart, sign = 'info'): Markup {
-  return html`<p class="warnbox">${icon(sign)}<span>${text}</span></p>`;
+export function warningBox(text: MarkupPart, iconName = 'info'): Markup {
+  return html`<p class="warnbox">${icon(iconName)}<span>${text}</span></p>`;
 }
 
 export function errorBox(text: string): Markup {
@@ -69,21 +69,25 @@ interface PasswordLook {
   eye?: boolean;
 }
 
-export function passwordField(name: string, label: string, { fresh, shown, eye }: PasswordLook = {}): Markup {
+export function passwordField(
+  name: string,
+  label: string,
+  { fresh: isNew, shown: isVisible, eye: hasToggle }: PasswordLook = {},
+): Markup {
   const button =
-    eye &&
-    html`<button type="button" class="icon-btn sm" data-au="show" aria-pressed="${String(Boolean(shown))}" aria-label="${T('Показать пароль')}">${icon(shown ? 'eyeOff' : 'eye')}</button>`;
+    hasToggle &&
+    html`<button type="button" class="icon-btn sm" data-au="show" aria-pressed="${String(Boolean(isVisible))}" aria-label="${T('Показать пароль')}">${icon(isVisible ? 'eyeOff' : 'eye')}</button>`;
   return field(
     label,
-    html`<input data-f="${name}" type="${shown ? 'text' : 'password'}" aria-label="${label}" autocomplete="${fresh ? 'new' : 'current'}-password" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="128">${button}`,
+    html`<input data-f="${name}" type="${isVisible ? 'text' : 'password'}" aria-label="${label}" autocomplete="${isNew ? 'new' : 'current'}-password" autocapitalize="none" autocorrect="off" spellcheck="false" maxlength="128">${button}`,
   );
 }
 
 /** The fields for a new password (`pw`) and its repetition (`pw2`). */
-export function newPasswordFields(label: string, again: string, shown: boolean): Markup[] {
+export function newPasswordFields(label: string, repeatLabel: string, isVisible: boolean): Markup[] {
   return [
-    passwordField('pw', label, { fresh: true, shown, eye: true }),
-    passwordField('pw2', again, { fresh: true, shown }),
+    passwordField('pw', label, { fresh: true, shown: isVisible, eye: true }),
+    passwordField('pw2', repeatLabel, { fresh: true, shown: isVisible }),
   ];
 }
 

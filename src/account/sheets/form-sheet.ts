@@ -41,12 +41,12 @@ const FOCUS_MS = 80;
  * complete.
  */
 function keepDigits(field: HTMLInputElement): boolean {
-  const most = Number(field.dataset['digits']);
-  if (!most) return /^\d{6}$/.test(field.value);
-  const digits = field.value.replace(/\D/g, '').slice(0, most);
-  const shown = most === 8 ? digits.replace(/^\d{4}(?=\d)/, '$& ') : digits;
-  if (field.value !== shown) field.value = shown;
-  return digits.length === most;
+  const maxDigits = Number(field.dataset['digits']);
+  if (!maxDigits) return /^\d{6}$/.test(field.value);
+  const digits = field.value.replace(/\D/g, '').slice(0, maxDigits);
+  const formatted = maxDigits === 8 ? digits.replace(/^\d{4}(?=\d)/, '$& ') : digits;
+  if (field.value !== formatted) field.value = formatted;
+  return digits.length === maxDigits;
 }
 
 export class FormSheet {
@@ -167,8 +167,8 @@ export class FormSheet {
   /** Focuses a field, unless the user already types in another one or another sheet is open above this one. */
   private focus(name?: string): void {
     const now = document.activeElement;
-    const elsewhere = now !== document.body && !this.sheet.el.contains(now);
-    if (this.sheet.closed || elsewhere || (!name && now instanceof HTMLInputElement)) return;
+    const isFocusElsewhere = now !== document.body && !this.sheet.el.contains(now);
+    if (this.sheet.closed || isFocusElsewhere || (!name && now instanceof HTMLInputElement)) return;
     (name ? this.field(name) : this.fields()[0])?.focus();
   }
 

@@ -47,7 +47,7 @@ interface Visit extends AfterSignInOptions {
   restore: boolean;
 }
 
-function body({ p, step, mail }: Visit, { shown, busy }: FormSheet): MarkupPart {
+function body({ p, step, mail }: Visit, { shown, busy: isBusy }: FormSheet): MarkupPart {
   const named = { p, m: html`<b>${mail}</b>` };
   switch (step) {
     case 'wait':
@@ -60,7 +60,7 @@ function body({ p, step, mail }: Visit, { shown, busy }: FormSheet): MarkupPart 
           ),
         ),
         digitsField('page', T('Код со страницы'), 8),
-        actions(smallButton('again', T('Открыть страницу ещё раз'), busy)),
+        actions(smallButton('again', T('Открыть страницу ещё раз'), isBusy)),
         hintParagraph(T('Войти так можно в аккаунт, почта которого совпадает с почтой {p}.', { p })),
       ];
     case 'totp':
@@ -97,31 +97,31 @@ function body({ p, step, mail }: Visit, { shown, busy }: FormSheet): MarkupPart 
   }
 }
 
-function turn(visit: Visit, form: FormSheet, step: Visit['step'], mail?: unknown): void {
-  visit.step = step;
-  visit.mail = stringOrEmpty(mail);
+function turn(signInState: Visit, form: FormSheet, step: Visit['step'], mail?: unknown): void {
+  signInState.step = step;
+  signInState.mail = stringOrEmpty(mail);
   form.next();
 }
 
-async function finish(visit: Visit, form: FormSheet): Promise<void> {
-  const restoring = visit.restore ? { mail: visit.mail, password: form.value('pw') } : null;
+async function finish(signInState: Visit, form: FormSheet): Promise<void> {
+  const restoring = signInState.restore ? { mail: signInState.mail, password: form.value('pw') } : null;
   try {
     const outcome = await oauthFinish(form.value('page'), form.value('totp').trim(), restoring);
-    if (isSession(outcome)) await finishSignIn(outcome, 'login', visit.p, visit, form.sheet);
+    if (isSession(outcome)) await finishSignIn(outcome, 'login', signInState.p, signInState, form.sheet);
     else if (form.sheet.closed) await oauthCancel();
     else if (outcome.deleting) {
       if (!(await askToRestoreAccount(outcome))) return;
-      visit.restore = true;
-      await finish(visit, form);
-    } else if (outcome.pending) form.showProblem(T('Сначала подтвердите вход на странице {p}', { p: visit.p }));
-    else turn(visit, form, outcome.totpRequired ? 'totp' : 'unlock', outcome.mail);
+      signInState.restore = true;
+      await finish(signInState, form);
+    } else if (outcome.pending) form.showProblem(T('Сначала подтвердите вход на странице {p}', { p: signInState.p }));
+    else turn(signInState, form, outcome.totpRequired ? 'totp' : 'unlock', outcome.mail);
   } catch (error) {
     // The authenticator's code has expired while the user was typing the password.
-    if (visit.step === 'unlock' && getRequestErrorCode(error)?.startsWith('totp_'))
-      turn(visit, form, 'totp', visit.mail);
+    if (signInState.step === 'unlock' && getRequestErrorCode(error)?.startsWith('totp_'))
+      turn(signInState, form, 'totp', signInState.mail);
     if (getRequestErrorCode(error) !== 'no_account') throw error;
     const said = (error as ServerError).body;
-    turn(visit, form, 'new', isRecord(said) && said['email']);
+    turn(signInState, form, 'new', isRecord(said) && said['email']);
   }
 }
 
@@ -132,63 +132,77 @@ function problem({ step, mail }: Visit, form: FormSheet): string {
   return form.value('page').replace(/\D/g, '').length === 8 ? '' : T('Введите 8 цифр со страницы входа');
 }
 
-async function send(visit: Visit, form: FormSheet): Promise<void> {
-  const { step, mail } = visit;
-  if (step === 'unlock' && !visit.restore)
-    return finishSignIn(await oauthUnlock(form.value('pw')), 'login', mail, visit, form.sheet);
-  if (step !== 'new') return finish(visit, form);
-  return finishSignIn(await oauthRegister(form.value('page'), form.value('pw')), 'register', mail, visit, form.sheet);
+async function send(signInState: Visit, form: FormSheet): Promise<void> {
+  const { step, mail } = signInState;
+  if (step === 'unlock' && !signInState.restore)
+    return finishSignIn(await oauthUnlock(form.value('pw')), 'login', mail, signInState, form.sheet);
+  if (step !== 'new') return finish(signInState, form);
+  return finishSignIn(
+    await oauthRegister(form.value('page'), form.value('pw')),
+    'register',
+    mail,
+    signInState,
+    form.sheet,
+  );
 }
 
-async function begin(provider: string, visit: Visit, form: FormSheet): Promise<void> {
+async function begin(provider: string, signInState: Visit, form: FormSheet): Promise<void> {
   const { url } = await oauthBegin(provider);
   if (!/^https?:\/\//i.test(url)) throw createError('oauth_off', T('Этот способ входа пока не настроен на сервере'));
-  visit.url = url;
+  signInState.url = url;
   if (!form.sheet.closed) openLink(url);
 }
 
-function label({ step, url }: Visit, { busy }: FormSheet): string {
-  if (busy && url) return T('Проверяю…');
+function label({ step, url }: Visit, { busy: isBusy }: FormSheet): string {
+  if (isBusy && url) return T('Проверяю…');
   return step === 'new' ? T('Создать аккаунт') : T('Войти');
 }
 
 export function oauthSheet(provider: string, { done, resumeCode }: ProviderOptions = {}, parent?: Sheet): Sheet {
-  const visit: Visit = { done, parent, p: oauthName(provider), step: 'wait', url: null, mail: '', restore: false };
-  const arrived = (code: unknown): void => {
+  const signInState: Visit = {
+    done,
+    parent,
+    p: oauthName(provider),
+    step: 'wait',
+    url: null,
+    mail: '',
+    restore: false,
+  };
+  const useCode = (code: unknown): void => {
     opened.fill('page', String(code));
-    if (visit.step === 'wait') opened.press();
+    if (signInState.step === 'wait') opened.press();
   };
   const opened = new FormSheet({
-    title: T('Вход через {p}', { p: visit.p }),
-    label: (form) => label(visit, form),
-    body: (form) => body(visit, form),
-    press: (form) => form.showProblem(problem(visit, form)) || form.run(() => send(visit, form)),
+    title: T('Вход через {p}', { p: signInState.p }),
+    label: (form) => label(signInState, form),
+    body: (form) => body(signInState, form),
+    press: (form) => form.showProblem(problem(signInState, form)) || form.run(() => send(signInState, form)),
     submitting: ['page', 'totp'],
     explain: (error) =>
-      visit.step === 'new' &&
+      signInState.step === 'new' &&
       (error as ServerError).status === 404 &&
       getRequestErrorCode(error) !== 'no_account' &&
       T('Сервер пока не создаёт аккаунт таким способом — зарегистрируйтесь по почте и паролю'),
     clicks: {
       again(form) {
-        if (visit.url && oauthFlow()) return openLink(visit.url);
+        if (signInState.url && oauthFlow()) return openLink(signInState.url);
         form.fill('page', '');
-        return form.run(() => begin(provider, visit, form));
+        return form.run(() => begin(provider, signInState, form));
       },
       forgot(form) {
         form.sheet.close();
-        resetSheet({ email: visit.mail, done, parent });
+        resetSheet({ email: signInState.mail, done, parent });
       },
     },
     onClose() {
-      QZ.off('server:oauth', arrived);
+      QZ.off('server:oauth', useCode);
       server.oauthWaiting = false;
       void oauthCancel();
     },
   });
   server.oauthWaiting = true;
-  QZ.on('server:oauth', arrived);
-  if (resumeCode) arrived(resumeCode);
-  else void opened.run(() => begin(provider, visit, opened));
+  QZ.on('server:oauth', useCode);
+  if (resumeCode) useCode(resumeCode);
+  else void opened.run(() => begin(provider, signInState, opened));
   return opened.sheet;
 }

@@ -2,10 +2,10 @@ import { T } from '../../foundation/i18n';
 import { $ } from '../../foundation/ui/elements';
 
 /** Counts down on the button that requests another code. Returns a function that stops the countdown. */
-export function resendTimer(root: HTMLElement, seconds?: number): () => void {
+export function resendTimer(container: HTMLElement, seconds?: number): () => void {
   const end = performance.now() + (seconds || 60) * 1000;
   const tick = (): void => {
-    const button = $<HTMLButtonElement>('[data-au="resend"]', root);
+    const button = $<HTMLButtonElement>('[data-au="resend"]', container);
     const n = Math.ceil((end - performance.now()) / 1000);
     if (!button || n <= 0) clearInterval(timer);
     if (!button) return;

@@ -55,24 +55,24 @@ function body({ sent, needTotp, dropCopy }: Reset, form: FormSheet): MarkupPart 
   ];
 }
 
-function label({ sent, dropCopy }: Reset, { busy }: FormSheet): string {
-  if (!sent) return busy ? T('Отправляю код…') : T('Получить код');
-  if (busy) return T('Меняю пароль…');
+function label({ sent, dropCopy }: Reset, { busy: isBusy }: FormSheet): string {
+  if (!sent) return isBusy ? T('Отправляю код…') : T('Получить код');
+  if (isBusy) return T('Меняю пароль…');
   return dropCopy ? T('Удалить копию и сменить пароль') : T('Сменить пароль и войти');
 }
 
-async function change(reset: Reset, form: FormSheet): Promise<void> {
-  const totp = reset.needTotp ? form.value('totp').trim() : '';
-  const outcome = await resetPassword(form.value('mail'), form.value('code'), form.value('pw'), totp, reset);
-  if (isSession(outcome)) return finishSignIn(outcome, 'reset', '', reset, form.sheet);
+async function change(resetState: Reset, form: FormSheet): Promise<void> {
+  const totp = resetState.needTotp ? form.value('totp').trim() : '';
+  const outcome = await resetPassword(form.value('mail'), form.value('code'), form.value('pw'), totp, resetState);
+  if (isSession(outcome)) return finishSignIn(outcome, 'reset', '', resetState, form.sheet);
   if (outcome.totpRequired) {
-    reset.needTotp = true;
+    resetState.needTotp = true;
     form.next('totp');
     if (totp) form.showProblem(T('Неверный код аутентификатора'));
   } else {
-    Object.assign(reset, { dropCopy: true, unread: true });
+    Object.assign(resetState, { dropCopy: true, unread: true });
     setTimeout(() => {
-      reset.unread = false;
+      resetState.unread = false;
       form.draw();
     }, READING_MS);
     form.draw();
@@ -80,24 +80,25 @@ async function change(reset: Reset, form: FormSheet): Promise<void> {
   }
 }
 
-export function resetSheet({ email = '', ...sequel }: AfterSignInOptions & { email?: string } = {}): Sheet {
-  const reset: Reset = sequel;
-  const ask = (form: FormSheet): Promise<void> => requestEmailCode(form, 'reset', () => (reset.sent = true));
+export function resetSheet({ email = '', ...options }: AfterSignInOptions & { email?: string } = {}): Sheet {
+  const resetState: Reset = options;
+  const requestCode = (form: FormSheet): Promise<void> =>
+    requestEmailCode(form, 'reset', () => (resetState.sent = true));
   const opened = new FormSheet({
     title: T('Новый пароль'),
-    label: (form) => label(reset, form),
-    body: (form) => body(reset, form),
-    blocked: () => Boolean(reset.unread),
+    label: (form) => label(resetState, form),
+    body: (form) => body(resetState, form),
+    blocked: () => Boolean(resetState.unread),
     press(form) {
-      if (!reset.sent) return form.showProblem(mailProblem(form.value('mail').trim())) || ask(form);
+      if (!resetState.sent) return form.showProblem(mailProblem(form.value('mail').trim())) || requestCode(form);
       const problem = codeProblem(form.value('code')) || newPasswordProblem(form.value('pw'), form.value('pw2'));
-      return form.showProblem(problem) || form.run(() => change(reset, form));
+      return form.showProblem(problem) || form.run(() => change(resetState, form));
     },
     clicks: {
-      resend: ask,
+      resend: requestCode,
       // These answers belong to the previous email address.
       other(form) {
-        Object.assign(reset, { sent: false, needTotp: false, dropCopy: false });
+        Object.assign(resetState, { sent: false, needTotp: false, dropCopy: false });
         form.fill('code', '');
         form.next('mail');
       },

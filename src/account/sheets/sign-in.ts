@@ -87,75 +87,77 @@ function formStep({ mode, reason, oauth, mailOn }: Entry, { shown }: FormSheet):
   ];
 }
 
-function body(entry: Entry, form: FormSheet): MarkupPart {
-  if (entry.step === 'form') return formStep(entry, form);
-  if (entry.step === 'totp') return totpField();
-  if (entry.mode === 'register') return [heading(T('Подтвердите почту')), codeField(mailOf(form))];
+function body(formState: Entry, form: FormSheet): MarkupPart {
+  if (formState.step === 'form') return formStep(formState, form);
+  if (formState.step === 'totp') return totpField();
+  if (formState.mode === 'register') return [heading(T('Подтвердите почту')), codeField(mailOf(form))];
   return [
     heading(T('Вход с нового устройства')),
     codeField(
-      entry.to || mailOf(form),
+      formState.to || mailOf(form),
       'Это устройство входит в аккаунт впервые. Мы отправили код на {m} — так никто не войдёт, даже узнав пароль.',
     ),
   ];
 }
 
-function label({ mode, step }: Entry, { busy }: FormSheet): string {
-  if (busy) return mode === 'register' && step === 'form' ? T('Отправляю код…') : T('Проверяю…');
+function label({ mode, step }: Entry, { busy: isBusy }: FormSheet): string {
+  if (isBusy) return mode === 'register' && step === 'form' ? T('Отправляю код…') : T('Проверяю…');
   if (mode === 'login') return T('Войти');
   return step === 'form' ? T('Получить код') : T('Подтвердить');
 }
 
 function takeStep(
-  entry: Entry,
+  formState: Entry,
   form: FormSheet,
   { totpRequired, email = '', retryAfter }: SignInStep,
-  resent: boolean,
+  isRepeated: boolean,
 ): void {
-  entry.step = totpRequired ? 'totp' : 'code';
-  entry.to = email;
-  form.fill(entry.step, '');
-  form.next(entry.step);
+  formState.step = totpRequired ? 'totp' : 'code';
+  formState.to = email;
+  form.fill(formState.step, '');
+  form.next(formState.step);
   if (totpRequired) return;
   form.countDown(retryAfter);
-  if (resent) toast(retryAfter ? T('Код уже отправлен — проверьте почту') : T('Новый код отправлен'));
+  if (isRepeated) toast(retryAfter ? T('Код уже отправлен — проверьте почту') : T('Новый код отправлен'));
 }
 
-async function signIn(entry: Entry, form: FormSheet, code = '', totp = ''): Promise<void> {
-  const outcome = await login(mailOf(form), form.value('pw'), code, totp, entry.restore);
-  if (isSession(outcome)) return finishSignIn(outcome, 'login', mailOf(form), entry, form.sheet);
-  if (!outcome.deleting) return takeStep(entry, form, outcome, entry.step === 'code' && !code);
+async function signIn(formState: Entry, form: FormSheet, code = '', totp = ''): Promise<void> {
+  const outcome = await login(mailOf(form), form.value('pw'), code, totp, formState.restore);
+  if (isSession(outcome)) return finishSignIn(outcome, 'login', mailOf(form), formState, form.sheet);
+  if (!outcome.deleting) return takeStep(formState, form, outcome, formState.step === 'code' && !code);
   if (!(await askToRestoreAccount(outcome))) return;
-  entry.restore = true;
-  return signIn(entry, form, code, totp);
+  formState.restore = true;
+  return signIn(formState, form, code, totp);
 }
 
-async function signUp(entry: Entry, form: FormSheet): Promise<void> {
+async function signUp(formState: Entry, form: FormSheet): Promise<void> {
   const session = await register(mailOf(form), form.value('pw'), form.value('code')).catch((error: unknown) => {
-    if (getRequestErrorCode(error) === 'mail_taken') entry.step = 'form';
+    if (getRequestErrorCode(error) === 'mail_taken') formState.step = 'form';
     throw error;
   });
-  await finishSignIn(session, 'register', mailOf(form), entry, form.sheet);
+  await finishSignIn(session, 'register', mailOf(form), formState, form.sheet);
 }
 
 /** Sends the first request, or another one for a new code. */
-function begin(entry: Entry, form: FormSheet): Promise<void> {
+function begin(formState: Entry, form: FormSheet): Promise<void> {
   form.fill('code', '');
-  if (entry.mode === 'login') return form.run(() => signIn(entry, form));
-  return requestEmailCode(form, 'register', () => (entry.step = 'code'));
+  if (formState.mode === 'login') return form.run(() => signIn(formState, form));
+  return requestEmailCode(form, 'register', () => (formState.step = 'code'));
 }
 
-async function press(entry: Entry, form: FormSheet): Promise<void> {
+async function press(formState: Entry, form: FormSheet): Promise<void> {
   const [password, code, totp] = [form.value('pw'), form.value('code'), form.value('totp').trim()];
-  const known = entry.mode === 'login';
-  if (entry.step === 'totp') {
-    if (!form.showProblem(totpProblem(totp))) await form.run(() => signIn(entry, form, code, totp));
-  } else if (entry.step === 'code') {
+  const isSignIn = formState.mode === 'login';
+  if (formState.step === 'totp') {
+    if (!form.showProblem(totpProblem(totp))) await form.run(() => signIn(formState, form, code, totp));
+  } else if (formState.step === 'code') {
     if (!form.showProblem(codeProblem(code)))
-      await form.run(() => (known ? signIn(entry, form, code) : signUp(entry, form)));
+      await form.run(() => (isSignIn ? signIn(formState, form, code) : signUp(formState, form)));
   } else {
-    const weak = known ? emptyPasswordProblem(password) : newPasswordProblem(password, form.value('pw2'), mailOf(form));
-    if (!form.showProblem(mailProblem(mailOf(form)) || weak)) await begin(entry, form);
+    const passwordError = isSignIn
+      ? emptyPasswordProblem(password)
+      : newPasswordProblem(password, form.value('pw2'), mailOf(form));
+    if (!form.showProblem(mailProblem(mailOf(form)) || passwordError)) await begin(formState, form);
   }
 }
 
@@ -164,9 +166,9 @@ async function press(entry: Entry, form: FormSheet): Promise<void> {
  */
 export function authSheet(options: AuthOptions = {}): Sheet {
   if (!hasWebCrypto()) return openHttpsRequiredSheet();
-  const isKnown = Boolean(account().former) || (QZ.cloud?.isEmpty() ?? true);
-  const { done, mode = isKnown ? 'login' : 'register' } = options;
-  const entry: Entry = {
+  const mayHaveAccount = Boolean(account().former) || (QZ.cloud?.isEmpty() ?? true);
+  const { done, mode = mayHaveAccount ? 'login' : 'register' } = options;
+  const formState: Entry = {
     ...options,
     mode,
     step: 'form',
@@ -177,27 +179,27 @@ export function authSheet(options: AuthOptions = {}): Sheet {
   };
   const opened = new FormSheet({
     title: T('Аккаунт'),
-    label: (form) => label(entry, form),
-    body: (form) => body(entry, form),
-    press: (form) => press(entry, form),
-    blocked: () => entry.mode === 'register' && entry.step === 'form' && !entry.mailOn,
+    label: (form) => label(formState, form),
+    body: (form) => body(formState, form),
+    press: (form) => press(formState, form),
+    blocked: () => formState.mode === 'register' && formState.step === 'form' && !formState.mailOn,
     submitting: ['code', 'totp'],
     clicks: {
       mode(form, { dataset }) {
-        entry.mode = dataset['mode'] === 'register' ? 'register' : 'login';
+        formState.mode = dataset['mode'] === 'register' ? 'register' : 'login';
         form.showProblem('');
       },
       forgot: (form) => resetSheet({ email: mailOf(form), done, parent: form.sheet }),
       provider: (form, { dataset }) => oauthSheet(dataset['provider'] ?? '', { done }, form.sheet),
-      resend: (form) => begin(entry, form),
+      resend: (form) => begin(formState, form),
       other(form) {
-        entry.step = 'form';
+        formState.step = 'form';
         form.next('mail');
       },
     },
   });
   void features().then(({ mail, oauth = null }) => {
-    Object.assign(entry, { mailOn: mail, oauth });
+    Object.assign(formState, { mailOn: mail, oauth });
     opened.draw();
   });
   return opened.sheet;

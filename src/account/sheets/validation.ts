@@ -37,15 +37,15 @@ export function passwordProblem(password: string, login = ''): string {
 }
 
 /** Checks a new password and its repetition. The password must not contain the name in the email address. */
-export function newPasswordProblem(password: string, again: string, mail = ''): string {
-  return passwordProblem(password, mail.split('@')[0]) || (password === again ? '' : T('Пароли не совпадают'));
+export function newPasswordProblem(password: string, repeated: string, mail = ''): string {
+  return passwordProblem(password, mail.split('@')[0]) || (password === repeated ? '' : T('Пароли не совпадают'));
 }
 
 export function loginProblem(login: string): string {
   if (!/^[a-zа-яё][\wа-яё.-]{2,23}$/i.test(login))
     return T('Логин: от 3 до 24 знаков — буквы, цифры, «_», «.», «-», в начале буква');
-  const mixed = /[a-z]/i.test(login) && /[а-яё]/i.test(login);
-  return mixed ? T('В логине буквы одного алфавита: только латиница или только кириллица') : '';
+  const mixesAlphabets = /[a-z]/i.test(login) && /[а-яё]/i.test(login);
+  return mixesAlphabets ? T('В логине буквы одного алфавита: только латиница или только кириллица') : '';
 }
 
 export function emptyPasswordProblem(password: string): string {
@@ -58,6 +58,6 @@ export function codeProblem(code: string): string {
 
 /** Checks an authenticator code of six digits or a recovery code. */
 export function totpProblem(code: string): string {
-  const fits = /^\d{6}$/.test(code.replace(/\s/g, '')) || code.replace(/[^a-z\d]/gi, '').length === 8;
-  return fits ? '' : T('Введите 6 цифр аутентификатора или резервный код');
+  const isValid = /^\d{6}$/.test(code.replace(/\s/g, '')) || code.replace(/[^a-z\d]/gi, '').length === 8;
+  return isValid ? '' : T('Введите 6 цифр аутентификатора или резервный код');
 }

@@ -36,8 +36,8 @@ function isAgreed({ rev = 0, at, hash }: SyncState, account: RevisionInfo): bool
  * Whether the user has emptied a diary that had entries. It is never uploaded or merged automatically, because this
  * would delete the entries on every device.
  */
-function isEmptied(state: SyncState, diary: LocalDiaryState): boolean {
-  return Boolean(state.skipped) || (diary.empty() && state.hasHistory !== false);
+function isEmptied(state: SyncState, localDiary: LocalDiaryState): boolean {
+  return Boolean(state.skipped) || (localDiary.empty() && state.hasHistory !== false);
 }
 
 /**
@@ -60,16 +60,16 @@ export function mergesAtSignIn({ rev, legacy, conflict, unrelated }: SyncState):
 export function decideBeforeDownload(
   state: SyncState,
   account: RevisionInfo,
-  diary: LocalDiaryState,
+  localDiary: LocalDiaryState,
 ): 'rest' | 'upload' | 'publish' | 'download' | 'conflict' | 'ask again' {
   if (state.conflict?.rev === account.rev) return 'ask again';
   if (account.rev > 0) {
     if (!isAgreed(state, account)) return 'download';
-    return diary.hash === state.hash ? 'rest' : 'upload';
+    return localDiary.hash === state.hash ? 'rest' : 'upload';
   }
-  if (!state.rev) return state.dirty || !diary.empty() ? 'upload' : 'rest';
+  if (!state.rev) return state.dirty || !localDiary.empty() ? 'upload' : 'rest';
   // The server was restored from a backup that is older than the first copy. Only the devices have the data now.
-  return state.conflict || state.unrelated || !state.hash || isEmptied(state, diary) ? 'conflict' : 'publish';
+  return state.conflict || state.unrelated || !state.hash || isEmptied(state, localDiary) ? 'conflict' : 'publish';
 }
 
 /**
@@ -87,22 +87,22 @@ export function decideBeforeDownload(
 export function decideWithCopy(
   state: SyncState,
   remote: AccountCopy,
-  diary: LocalDiaryState,
+  localDiary: LocalDiaryState,
 ): 'agree' | 'take' | 'merge' | 'publish' | 'join' | 'unite' | 'adopt' | 'yield' | 'conflict' {
-  if (diary.hash === remote.hash) return 'agree';
+  if (localDiary.hash === remote.hash) return 'agree';
   const { marks = [] } = state;
-  const isClean = diary.hash === state.hash;
-  const isNext = hasAllUploads(remote.marks, marks);
+  const isUnchangedHere = localDiary.hash === state.hash;
+  const includesOwnUploads = hasAllUploads(remote.marks, marks);
   if (state.legacy) return 'conflict';
-  if (isClean && isNext) return 'take';
+  if (isUnchangedHere && includesOwnUploads) return 'take';
   if (state.conflict) return 'conflict';
   if (state.unrelated || !state.hash) {
-    if (!state.unrelated && diary.bare()) return 'take';
+    if (!state.unrelated && localDiary.bare()) return 'take';
     if (remote.bare()) return 'adopt';
-    if (isNext && diary.asLeft()) return 'yield';
+    if (includesOwnUploads && localDiary.asLeft()) return 'yield';
     return state.fromNothing || remote.alike() ? 'unite' : 'conflict';
   }
-  if (!isClean && isEmptied(state, diary)) return 'conflict';
-  if (isNext) return 'merge';
+  if (!isUnchangedHere && isEmptied(state, localDiary)) return 'conflict';
+  if (includesOwnUploads) return 'merge';
   return remote.rev < (state.rev ?? 0) && hasAllUploads(marks, remote.marks ?? []) ? 'publish' : 'join';
 }

@@ -23,8 +23,8 @@ export class InitialSyncGate {
     private readonly look: () => Promise<unknown>,
   ) {}
 
-  private begin(begun: boolean): void {
-    this.turn = { since: this.ports.clock.now(), begun, over: false };
+  private begin(isSyncStarted: boolean): void {
+    this.turn = { since: this.ports.clock.now(), begun: isSyncStarted, over: false };
   }
 
   /**
@@ -49,11 +49,11 @@ export class InitialSyncGate {
     if (Math.abs(now - this.askedAt) > ASLEEP) this.begin(false);
     if (this.session !== null && this.session !== session) this.begin(true);
     Object.assign(this, { session, askedAt: now });
-    const { turn } = this;
-    if (session && !turn.begun && account.leads() && account.state().initialized) {
-      turn.begun = true;
-      void this.look().finally(() => (turn.over = true));
+    const { turn: wait } = this;
+    if (session && !wait.begun && account.leads() && account.state().initialized) {
+      wait.begun = true;
+      void this.look().finally(() => (wait.over = true));
     }
-    return !session || turn.over || Math.abs(now - turn.since) > LONGEST;
+    return !session || wait.over || Math.abs(now - wait.since) > LONGEST;
   }
 }

@@ -30,18 +30,20 @@ export class LocalDiary {
     return this.diary.listed()?.filter((id) => !held.has(id)) ?? [];
   }
 
-  fillUnreadablePortfolios(from: BackupData, hash: string | null | undefined): void {
-    const unread = this.unread();
-    this.standIns = listPortfolioRecords(from).filter(({ id }) => unread.includes(id)) as unknown as Portfolio[];
-    this.standInsOf = unread.length > 0 ? hash : undefined;
+  fillUnreadablePortfolios(source: BackupData, hash: string | null | undefined): void {
+    const unreadableIds = this.unread();
+    this.standIns = listPortfolioRecords(source).filter(({ id }) =>
+      unreadableIds.includes(id),
+    ) as unknown as Portfolio[];
+    this.standInsOf = unreadableIds.length > 0 ? hash : undefined;
     this.changed();
   }
 
   private completed<Whole extends BackupData>(copy: Whole): Whole {
     if (this.standIns.length === 0) return copy;
-    const unread = this.unread(copy);
-    const standing = this.standIns.filter(({ id }) => unread.includes(id));
-    return { ...copy, portfolios: [...(copy.portfolios ?? []), ...standing] };
+    const unreadableIds = this.unread(copy);
+    const missing = this.standIns.filter(({ id }) => unreadableIds.includes(id));
+    return { ...copy, portfolios: [...(copy.portfolios ?? []), ...missing] };
   }
 
   view(): BackupData {
@@ -66,9 +68,9 @@ export class LocalDiary {
   }
 
   prints(): DiaryFingerprints {
-    const prints = fingerprintDiary(this.view());
-    this.known = prints.hash;
-    return prints;
+    const fingerprints = fingerprintDiary(this.view());
+    this.known = fingerprints.hash;
+    return fingerprints;
   }
 
   /** Returns who has changed the diary since the fingerprints were made. "person" is the user. */

@@ -43,22 +43,22 @@ export class MergeBaseStore {
     return `${this.ports.account.identity()} ${rev} ${hash}`;
   }
 
-  private async opened(kept: Kept | null): Promise<BackupData | null> {
-    if (!kept?.data) return kept?.obj ?? null;
-    return (await this.ports.server.open(kept.data).catch(() => null)) as BackupData | null;
+  private async opened(storedBase: Kept | null): Promise<BackupData | null> {
+    if (!storedBase?.data) return storedBase?.obj ?? null;
+    return (await this.ports.server.open(storedBase.data).catch(() => null)) as BackupData | null;
   }
 
   /** Returns the merge base, if it has the given revision or none is given. */
   async read(rev?: number): Promise<BackupData | null> {
-    const kept = await this.ports.shelf.loadBig<Kept>(this.names()[0]);
-    return rev === undefined || kept?.rev === rev ? this.opened(kept) : null;
+    const storedBase = await this.ports.shelf.loadBig<Kept>(this.names()[0]);
+    return rev === undefined || storedBase?.rev === rev ? this.opened(storedBase) : null;
   }
 
   private async found(): Promise<Kept | null> {
     const { rev, hash } = this.ports.account.state();
     const stamp = this.stamp({ rev, hash });
-    const kept = rev ? await this.ports.shelf.loadBig<Kept>(this.names()[0]) : null;
-    const found = kept?.rev === rev && kept?.hash === hash ? kept : null;
+    const storedBase = rev ? await this.ports.shelf.loadBig<Kept>(this.names()[0]) : null;
+    const found = storedBase?.rev === rev && storedBase?.hash === hash ? storedBase : null;
     this.there = found?.data ? stamp : '';
     return found;
   }
@@ -76,8 +76,8 @@ export class MergeBaseStore {
    * was written. A missing or newer merge base means that the browser has lost data.
    */
   async isBehind(): Promise<boolean> {
-    const kept = await this.ports.shelf.loadBig<Kept>(this.names()[0]);
-    return kept !== null && kept.rev < (this.ports.account.state().rev ?? 0);
+    const storedBase = await this.ports.shelf.loadBig<Kept>(this.names()[0]);
+    return storedBase !== null && storedBase.rev < (this.ports.account.state().rev ?? 0);
   }
 
   /** Stores the merge base. If this fails, no data are lost, but changes on both sides become a conflict. */
@@ -101,12 +101,13 @@ export class MergeBaseStore {
    * Stores an uploaded copy beside those of other uploads without a response. If there isn't enough space for all, only
    * this one is stored.
    */
-  async keepSent(sent: SentCopy, unanswered: readonly string[]): Promise<void> {
-    const isOpen = ({ hash }: SentCopy): boolean => hash !== sent.hash && unanswered.includes(hash);
-    const others = unanswered.length > 0 ? (await this.allSent()).filter(isOpen) : [];
+  async keepSent(sent: SentCopy, unansweredHashes: readonly string[]): Promise<void> {
+    const isUnanswered = ({ hash }: SentCopy): boolean => hash !== sent.hash && unansweredHashes.includes(hash);
+    const otherCopies = unansweredHashes.length > 0 ? (await this.allSent()).filter(isUnanswered) : [];
     const { shelf } = this.ports;
     const [, name] = this.names();
-    if (!(await shelf.saveBig(name, [...others, sent])) && others.length > 0) await shelf.saveBig(name, [sent]);
+    if (!(await shelf.saveBig(name, [...otherCopies, sent])) && otherCopies.length > 0)
+      await shelf.saveBig(name, [sent]);
   }
 
   async sent(hash: string): Promise<{ obj: BackupData; data: string } | null> {

@@ -39,22 +39,22 @@ export async function saveRecoveryCopies(
   job: SyncJob,
   local: BackupData,
   remote: CloudRevision | null,
-  chosen: boolean,
+  isUserChoice: boolean,
 ): Promise<void> {
   const { ports } = job.session;
-  const [sealed, older] = await job.wait(Promise.all([ports.server.seal(local), stored(ports)]));
+  const [sealed, olderCopies] = await job.wait(Promise.all([ports.server.seal(local), stored(ports)]));
   const pair = uid();
   const at = ports.clock.now();
-  const item = (source: Item['source'], rev: number, data: string, copy: BackupData): Item => {
-    return { id: `${pair}-${source}`, at, source, rev, data, counts: counts(copy), chosen };
+  const createCopy = (source: Item['source'], rev: number, data: string, copy: BackupData): Item => {
+    return { id: `${pair}-${source}`, at, source, rev, data, counts: counts(copy), chosen: isUserChoice };
   };
-  const fresh = [item('local', job.state.rev ?? 0, sealed, local)];
-  if (remote) fresh.push(item('remote', remote.rev, remote.data, remote.obj));
+  const newCopies = [createCopy('local', job.state.rev ?? 0, sealed, local)];
+  if (remote) newCopies.push(createCopy('remote', remote.rev, remote.data, remote.obj));
 
-  const items = [...fresh, ...older.map((one) => (chosen ? { ...one, chosen: false } : one))];
+  const items = [...newCopies, ...olderCopies.map((one) => (isUserChoice ? { ...one, chosen: false } : one))];
   while (items.length > MOST || !(await job.wait(ports.shelf.saveBig(fileOf(ports), { items })))) {
     const oldest = items.findLastIndex((one) => !one.chosen);
-    if (oldest < fresh.length) throw new CloudError('recovery_failed');
+    if (oldest < newCopies.length) throw new CloudError('recovery_failed');
     items.splice(oldest, 1);
   }
 }

@@ -23,7 +23,11 @@ function chosenBefore(job: SyncJob, before: DiaryFingerprints, remote: CloudRevi
  * the app were closed in between, the next merge would use the old merge base and treat the new copy's data as edits of
  * this device.
  */
-async function putInPlace(job: SyncJob, copy: BackupData, by?: Pick<PendingReplace, 'rev' | 'copy'>): Promise<void> {
+async function putInPlace(
+  job: SyncJob,
+  copy: BackupData,
+  backgroundReplace?: Pick<PendingReplace, 'rev' | 'copy'>,
+): Promise<void> {
   const { session, state } = job;
   // The result is stored even after a sign-out, because the user may add entries before the next sign-in continues from
   // here.
@@ -32,15 +36,24 @@ async function putInPlace(job: SyncJob, copy: BackupData, by?: Pick<PendingRepla
     if (placing?.copy?.hash === session.local.freshHash()) placing.copy = null;
   };
   const { unrelated, newer, sent } = job.state;
-  const over = session.local.prints();
-  const before = { unrelated, newer, sent };
-  session.update({ unrelated: true, newer: null, sent: [], placing: by ? { ...by, over, before } : null });
+  const currentFingerprints = session.local.prints();
+  const previousState = { unrelated, newer, sent };
+  session.update({
+    unrelated: true,
+    newer: null,
+    sent: [],
+    placing: backgroundReplace ? { ...backgroundReplace, over: currentFingerprints, before: previousState } : null,
+  });
   session.applying++;
   try {
-    const replaced = session.ports.diary.replace(copy, { live: by !== undefined, guard: () => job.isActive() });
+    const replaced = session.ports.diary.replace(copy, {
+      live: backgroundReplace !== undefined,
+      guard: () => job.isActive(),
+    });
     await job.wait(replaced.finally(noteOutcome));
   } catch (error) {
-    if (job.isActive() && session.local.freshHash() === over.hash) session.update({ ...before, placing: null });
+    if (job.isActive() && session.local.freshHash() === currentFingerprints.hash)
+      session.update({ ...previousState, placing: null });
     throw error;
   } finally {
     session.applying--;
@@ -51,8 +64,8 @@ async function putInPlace(job: SyncJob, copy: BackupData, by?: Pick<PendingRepla
  * Whether the diary has developed from `candidate` and not from `other`. After a restart the app changes the diary
  * before the first sync pass, so the user's entries are compared too.
  */
-function isOf(now: DiaryFingerprints, one: DiaryFingerprints, other: DiaryFingerprints): boolean {
-  return now.hash === one.hash || (now.hand === one.hand && now.hand !== other.hand);
+function isOf(now: DiaryFingerprints, candidate: DiaryFingerprints, other: DiaryFingerprints): boolean {
+  return now.hash === candidate.hash || (now.hand === candidate.hand && now.hand !== other.hand);
 }
 
 /**

@@ -34,25 +34,28 @@ export interface RestoreOptions {
   joins?: boolean;
 }
 
-export async function restore(job: SyncJob, { rev, expected, joins }: RestoreOptions): Promise<CloudRevision> {
+export async function restore(
+  job: SyncJob,
+  { rev, expected: expectedRev, joins: keepsNonDiaryData }: RestoreOptions,
+): Promise<CloudRevision> {
   const { session } = job;
   const before = session.local.prints();
-  const agreed = parseRevisionInfo(job.state);
+  const agreedRevision = parseRevisionInfo(job.state);
   const remote = await job.wait(download(session.ports, rev));
-  if (expected !== undefined && remote.rev !== expected) {
+  if (expectedRev !== undefined && remote.rev !== expectedRev) {
     markConflict(session, remote);
     throw new CloudError('conflict', parseRevisionInfo(remote));
   }
   const former = session.ports.diary.copy();
   const copy = addLastReportedRates(remote.obj, () => former);
-  await replaceByUserChoice(job, remote, before, joins ? addNonDiaryData(copy, former) : copy);
+  await replaceByUserChoice(job, remote, before, keepsNonDiaryData ? addNonDiaryData(copy, former) : copy);
 
   // After restoring an older revision, or a copy with a damaged portfolio, the other devices keep their data until the
   // user chooses again.
-  const partly = stayedOut(remote.obj, former, session.ports.diary.copy());
-  const conflict = { rev: Math.max(agreed.rev, remote.rev), at: agreed.at ?? remote.at, size: 0 };
+  const isIncomplete = stayedOut(remote.obj, former, session.ports.diary.copy());
+  const conflict = { rev: Math.max(agreedRevision.rev, remote.rev), at: agreedRevision.at ?? remote.at, size: 0 };
   const undecided = { rev: conflict.rev, hash: null, dirty: true, conflict, newer: conflict };
-  await recordSyncedRevision(job, remote, rev !== undefined || partly ? undecided : {});
+  await recordSyncedRevision(job, remote, rev !== undefined || isIncomplete ? undecided : {});
   return remote;
 }
 
@@ -70,13 +73,19 @@ async function copyToReplace(job: SyncJob, rev: number): Promise<CloudRevision |
  * Uploads this device's diary in place of the account's copy, if the account still has the revision that the user has
  * seen.
  */
-export async function keepLocal(job: SyncJob, expected?: number): Promise<UploadResult | undefined> {
+export async function keepLocal(job: SyncJob, expectedRev?: number): Promise<UploadResult | undefined> {
   const { local } = job.session;
   const { conflict, newer, rev } = job.state;
-  const over = expected ?? (conflict ?? newer)?.rev ?? rev ?? 0;
-  const remote = await copyToReplace(job, over);
+  const replacedRev = expectedRev ?? (conflict ?? newer)?.rev ?? rev ?? 0;
+  const remote = await copyToReplace(job, replacedRev);
   if (remote) local.fillUnreadablePortfolios(remote.obj, remote.hash);
   await saveRecoveryCopies(job, local.copy(), remote, true);
-  const replaces = (remote && readVersionVector(remote.obj)) ?? [];
-  return uploadIfNeeded(job, { force: true, resolve: true, throw: true, baseRev: over, replaces });
+  const replacedMarks = (remote && readVersionVector(remote.obj)) ?? [];
+  return uploadIfNeeded(job, {
+    force: true,
+    resolve: true,
+    throw: true,
+    baseRev: replacedRev,
+    replaces: replacedMarks,
+  });
 }

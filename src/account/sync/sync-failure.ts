@@ -34,16 +34,16 @@ export function getUploadRetryDelay(error: unknown): number | null {
  */
 function mayTryAtOnce({ hasSent }: SyncJob, { code, status }: ReturnType<typeof errorDetails>): boolean {
   if (!code && (status ?? NO_ANSWER) >= NO_ANSWER) return true;
-  const isMereQuestion = status !== undefined && !hasSent;
-  return PASSING.has(code) || isMereQuestion;
+  const isSmallRequest = status !== undefined && !hasSent;
+  return PASSING.has(code) || isSmallRequest;
 }
 
 function tryLater(job: SyncJob, error: unknown): void {
   const { session } = job;
   const { server, clock, delays } = session.ports;
-  const facts = errorDetails(error);
-  session.update({ error: server.errorText(error), errorCode: facts.code ?? null });
-  if (!mayTryAtOnce(job, facts)) {
+  const details = errorDetails(error);
+  session.update({ error: server.errorText(error), errorCode: details.code ?? null });
+  if (!mayTryAtOnce(job, details)) {
     const failures = session.rest.failures + 1;
     session.rest = { failures, until: clock.now() + getBackoffDelay(delays().retry, failures, MAX_SYNC_BACKOFF) };
   }
@@ -54,10 +54,10 @@ export function handleSyncFailure(job: SyncJob, error: unknown): void {
   if (!job.isActive()) return;
   const { session } = job;
   const { code, status, body } = errorDetails(error);
-  const turn = getUploadRetryDelay(error);
+  const uploadRetryDelay = getUploadRetryDelay(error);
   if (code === 'conflict') {
     if (canRetryWithMerge(job)) session.schedule(MERGE_IN);
     else markConflict(session, body);
-  } else if (turn !== null) session.schedule(turn);
+  } else if (uploadRetryDelay !== null) session.schedule(uploadRetryDelay);
   else if (!SILENT.has(code) && !SILENT.has(status)) tryLater(job, error);
 }

@@ -32,7 +32,7 @@ export async function ensureDiarySaved(job: SyncJob): Promise<void> {
 export async function recordSyncedRevision(
   job: SyncJob,
   { rev, at, size, obj, hash, data }: CloudRevision,
-  but: SyncState = {},
+  overrides: SyncState = {},
 ): Promise<void> {
   const { session } = job;
   const { days, ops, portfolios } = counts(obj);
@@ -64,15 +64,15 @@ export async function recordSyncedRevision(
     conflict: null,
     newer: null,
     skipped: null,
-    ...but,
+    ...overrides,
   });
   if (job.state.dirty) session.schedule();
   await job.wait(session.base.keep({ rev, hash, data }));
 }
 
 /** Records a conflict that the user must resolve. */
-export function markConflict(session: SyncSession, account: unknown): void {
-  const conflict = parseRevisionInfo(account);
+export function markConflict(session: SyncSession, accountRevision: unknown): void {
+  const conflict = parseRevisionInfo(accountRevision);
   const dirty = session.local.freshHash() !== session.state.hash;
   session.update({ conflict, newer: conflict, dirty, error: null, errorCode: null });
   session.ports.page.offerChoice();

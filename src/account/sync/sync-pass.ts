@@ -69,8 +69,8 @@ async function become(
 }
 
 /** Uploads the diary, which includes all data of the account and more. */
-async function publish(job: SyncJob, over: number): Promise<void> {
-  await uploadIfNeeded(job, { force: true, resolve: true, baseRev: over });
+async function publish(job: SyncJob, replacedRev: number): Promise<void> {
+  await uploadIfNeeded(job, { force: true, resolve: true, baseRev: replacedRev });
 }
 
 /**
@@ -89,13 +89,15 @@ async function agreedCopy({ session, state: { rev, hash } }: SyncJob): Promise<B
 
 async function follow(job: SyncJob): Promise<Outcome> {
   const { session } = job;
-  const prints = session.local.prints();
-  const isClean = prints.hash === job.state.hash;
-  const [remote, agreed] = await job.wait(Promise.all([download(session.ports), isClean ? null : agreedCopy(job)]));
-  const own = !isClean && (!agreed || fingerprintUserData(agreed) !== prints.hand);
-  const before = { ...prints, own };
+  const fingerprints = session.local.prints();
+  const isUnchangedHere = fingerprints.hash === job.state.hash;
+  const [remote, agreed] = await job.wait(
+    Promise.all([download(session.ports), isUnchangedHere ? null : agreedCopy(job)]),
+  );
+  const hasOwnEntries = !isUnchangedHere && (!agreed || fingerprintUserData(agreed) !== fingerprints.hand);
+  const before = { ...fingerprints, own: hasOwnEntries };
   if (session.local.freshHash() === remote.hash)
-    return become(job, remote.obj, remote, { ...session.local.prints(), own });
+    return become(job, remote.obj, remote, { ...session.local.prints(), own: hasOwnEntries });
   if (session.local.writerSince(before) !== 'nobody') return 'again';
 
   const account = {
@@ -108,26 +110,26 @@ async function follow(job: SyncJob): Promise<Outcome> {
   if (step === 'agree') return become(job, remote.obj, remote, before);
   if (step === 'publish') return publish(job, remote.rev);
   if (step === 'conflict') return markConflict(session, remote);
-  const here = (): BackupData => session.local.view();
-  const told = addLastReportedRates(markDaysForRecheck(remote.obj, here), here);
-  if (step === 'take') return become(job, told, remote, before);
+  const getLocalData = (): BackupData => session.local.view();
+  const remoteData = addLastReportedRates(markDaysForRecheck(remote.obj, getLocalData), getLocalData);
+  if (step === 'take') return become(job, remoteData, remote, before);
   const local = session.local.copy();
-  if (step === 'adopt') return become(job, addNonDiaryData(local, told), remote, before);
-  if (step === 'yield') return become(job, addNonDiaryData(told, local), remote, before);
-  const base = isClean || step === 'unite' ? local : agreed;
+  if (step === 'adopt') return become(job, addNonDiaryData(local, remoteData), remote, before);
+  if (step === 'yield') return become(job, addNonDiaryData(remoteData, local), remote, before);
+  const base = isUnchangedHere || step === 'unite' ? local : agreed;
   if (!base) return markConflict(session, remote);
   // `remoteData` has no common history with the merge base, so entries that it lacks don't count as deleted.
-  const theirs = step === 'merge' ? told : merge(null, base, told);
-  return become(job, merge(base, local, theirs), remote, before);
+  const remoteSide = step === 'merge' ? remoteData : merge(null, base, remoteData);
+  return become(job, merge(base, local, remoteSide), remote, before);
 }
 
-async function round(job: SyncJob, settle: () => void): Promise<Outcome> {
+async function round(job: SyncJob, checkPendingChange: () => void): Promise<Outcome> {
   const { session } = job;
   await finishInterruptedReplace(job);
   const account = parseRevisionInfo(await job.wait(session.ports.server.latest()));
   await resolveUnansweredUpload(job, account.rev);
   if (!job.state.conflict) await fillUnreadableFromBase(job);
-  settle();
+  checkPendingChange();
   detectLostPortfolioList(job);
   const hash = session.local.hash();
   session.update({
@@ -152,7 +154,7 @@ async function round(job: SyncJob, settle: () => void): Promise<Outcome> {
 }
 
 /** Runs a sync pass. `checkPendingChange` checks a reported change that still waits for its delay. */
-export async function runSyncPass(job: SyncJob, settle: () => void): Promise<void> {
-  for (let rounds = 0; rounds < MOST_ROUNDS; rounds++) if ((await round(job, settle)) !== 'again') return;
+export async function runSyncPass(job: SyncJob, checkPendingChange: () => void): Promise<void> {
+  for (let rounds = 0; rounds < MOST_ROUNDS; rounds++) if ((await round(job, checkPendingChange)) !== 'again') return;
   job.session.schedule(job.session.ports.delays().retry);
 }

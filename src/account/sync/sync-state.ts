@@ -86,7 +86,7 @@ export function stateOf(record: { sync?: unknown }): SyncState {
   return state;
 }
 
-export function parseRevisionInfo(given: unknown): RevisionInfo {
-  const { rev, at, size } = recordOrEmpty(given);
+export function parseRevisionInfo(value: unknown): RevisionInfo {
+  const { rev, at, size } = recordOrEmpty(value);
   return { rev: Number(rev) || 0, at: typeof at === 'number' ? at : null, size: Number(size) || 0 };
 }

@@ -163,16 +163,16 @@ export class Synchroniser {
   }
 
   private async sendOrMerge(job: SyncJob, options: UploadOptions): Promise<UploadResult | undefined> {
-    const plain = !options.resolve && !options.force;
+    const isOrdinary = !options.resolve && !options.force;
     try {
       // An unanswered upload or an interrupted replacement must be resolved before the next upload. The account's copy
       // must be checked first if it is newer or has no common history with the diary.
       const { sent, placing, unrelated, newer, conflict } = job.state;
-      const isBehind = sent?.length || placing || unrelated || (newer && !conflict);
-      if (!plain || !isBehind) return await uploadIfNeeded(job, options);
+      const mustFirstSync = sent?.length || placing || unrelated || (newer && !conflict);
+      if (!isOrdinary || !mustFirstSync) return await uploadIfNeeded(job, options);
     } catch (error) {
-      const refused = errorDetails(error).code === 'conflict' && !(error instanceof CloudError);
-      if (!plain || !refused || !canRetryWithMerge(job)) throw error;
+      const isRefused = errorDetails(error).code === 'conflict' && !(error instanceof CloudError);
+      if (!isOrdinary || !isRefused || !canRetryWithMerge(job)) throw error;
     }
     await this.pass(job);
     const { rev, at } = parseRevisionInfo(job.state);
@@ -206,26 +206,26 @@ export class Synchroniser {
   }
 
   /** Repeats the upload if the server limits its rate, because no later pass would run after a sign-out. */
-  private async sendPatiently(until: number): Promise<UploadResult | undefined> {
+  private async sendPatiently(deadline: number): Promise<UploadResult | undefined> {
     const { clock } = this.ports;
     try {
       return await this.attempt((job) => this.sendOrMerge(job, {}));
     } catch (error) {
-      const turn = getUploadRetryDelay(error);
-      if (turn === null || clock.now() + turn > until) return undefined;
-      await new Promise<void>((begin) => clock.after(turn, begin));
-      return this.sendPatiently(until);
+      const retryDelay = getUploadRetryDelay(error);
+      if (retryDelay === null || clock.now() + retryDelay > deadline) return undefined;
+      await new Promise<void>((begin) => clock.after(retryDelay, begin));
+      return this.sendPatiently(deadline);
     }
   }
 
   /** Replaces the diary with a revision of the account. */
-  restore(rev?: number, expected?: number): Promise<CloudRevision | undefined> {
-    return this.attempt((job) => restore(job, { rev, expected }));
+  restore(rev?: number, expectedRev?: number): Promise<CloudRevision | undefined> {
+    return this.attempt((job) => restore(job, { rev, expected: expectedRev }));
   }
 
   /** Replaces the account's copy with this device's diary. */
-  keepLocal(expected?: number): Promise<UploadResult | undefined> {
-    return this.attempt((job) => keepLocal(job, expected));
+  keepLocal(expectedRev?: number): Promise<UploadResult | undefined> {
+    return this.attempt((job) => keepLocal(job, expectedRev));
   }
 
   /**
@@ -240,15 +240,15 @@ export class Synchroniser {
     const { session } = this;
     const account = parseRevisionInfo(backup);
     // The same account has signed in again with the same data key, so the merge base can still be used.
-    const goesOn = session.state.hash && (await session.base.agreed());
+    const hasAgreedCopy = session.state.hash && (await session.base.agreed());
     // With another data key the merge base can't be decrypted, but the fingerprints and marks still show whether a copy
     // includes this diary.
     const { hash = null, hand = null, marks = [] } = session.state;
-    if (!goesOn) session.update({ ...UNKNOWN, hash, hand, marks, initialized: true });
+    if (!hasAgreedCopy) session.update({ ...UNKNOWN, hash, hand, marks, initialized: true });
     const hasData = hasDiaryContent(session.local.view());
-    if (goesOn || (hasData && account.rev > 0)) {
+    if (hasAgreedCopy || (hasData && account.rev > 0)) {
       // Without a common history there is a conflict only if the data differ.
-      if (!goesOn) session.update({ dirty: true, unrelated: true });
+      if (!hasAgreedCopy) session.update({ dirty: true, unrelated: true });
       await this.check();
       return session.state.conflict ? 'ask' : 'none';
     }
@@ -256,8 +256,10 @@ export class Synchroniser {
       session.update({ fromNothing: true });
       return 'none';
     }
-    const done = await (hasData ? this.upload({ throw: true }) : this.attempt((job) => restore(job, { joins: true })));
-    if (!done) throw new CloudError('cancelled');
+    const result = await (hasData
+      ? this.upload({ throw: true })
+      : this.attempt((job) => restore(job, { joins: true })));
+    if (!result) throw new CloudError('cancelled');
     return hasData ? 'uploaded' : 'restored';
   }
 }

@@ -44,13 +44,13 @@ export async function download({ account, server }: SyncPorts, rev?: number): Pr
   const identity = account.identity();
   const answer = await server.pull(rev);
   if (!parseRevisionInfo(answer).rev) throw createInvalidResponseError();
-  const meta = { ...parseRevisionInfo(answer), size: answer.size ?? answer.data.length };
+  const revision = { ...parseRevisionInfo(answer), size: answer.size ?? answer.data.length };
   const obj = await server.open(answer.data).catch((error: unknown) => {
     if (errorDetails(error).code !== 'decrypt') throw error;
   });
   if (account.identity() !== identity) throw new CloudError('cancelled');
-  if (!isCopy(obj)) throw new CloudError('decrypt', meta);
-  return { ...meta, obj, hash: fingerprint(obj), data: answer.data };
+  if (!isCopy(obj)) throw new CloudError('decrypt', revision);
+  return { ...revision, obj, hash: fingerprint(obj), data: answer.data };
 }
 
 /** The server keeps only the latest revisions and responds with these codes for others. */
@@ -83,7 +83,7 @@ async function send(
   job: SyncJob,
   copy: BackupData,
   hash: string,
-  { baseRev: over = job.state.rev ?? 0, replaces = [] }: UploadOptions,
+  { baseRev: baseRevision = job.state.rev ?? 0, replaces = [] }: UploadOptions,
 ): Promise<UploadResult> {
   const { session } = job;
   const { server, clock } = session.ports;
@@ -93,11 +93,11 @@ async function send(
   const [data] = await job.wait(Promise.all([server.seal(obj), ensureDiarySaved(job)]));
   const unanswered = sent.map((one) => one.hash);
   await job.wait(session.base.keepSent({ hash, data }, unanswered));
-  session.update({ tag, sent: [...sent, { over, hash, mark }].slice(-MOST_UNANSWERED) });
+  session.update({ tag, sent: [...sent, { over: baseRevision, hash, mark }].slice(-MOST_UNANSWERED) });
   job.hasSent = true;
-  const { rev, at } = parseRevisionInfo(await job.wait(server.push(data, over)));
+  const { rev, at } = parseRevisionInfo(await job.wait(server.push(data, baseRevision)));
   // Accepting such a response would make the account's older copy replace the new data.
-  if (!Number.isSafeInteger(rev) || rev <= over || at === null) throw createInvalidResponseError();
+  if (!Number.isSafeInteger(rev) || rev <= baseRevision || at === null) throw createInvalidResponseError();
   await recordSyncedRevision(job, { rev, at, size: data.length, obj, hash, data });
   return { rev, at };
 }
@@ -133,10 +133,10 @@ export async function uploadIfNeeded(job: SyncJob, options: UploadOptions = {}):
   else if (isEmpty(copy) && state.hasHistory !== false) session.update({ dirty: false, skipped: 'empty' });
   else if (state.skipped) markConflict(session, state);
   else {
-    const isOwnWork = options.byItself && (await isOnlyComputed(job, copy));
-    const wait = isOwnWork ? session.uploadLimit.waits(session.ports.clock.now()) : 0;
-    if (wait === 0) return send(job, copy, hash, options);
-    session.schedule(wait);
+    const isComputedOnly = options.byItself && (await isOnlyComputed(job, copy));
+    const delay = isComputedOnly ? session.uploadLimit.waits(session.ports.clock.now()) : 0;
+    if (delay === 0) return send(job, copy, hash, options);
+    session.schedule(delay);
   }
   return undefined;
 }

@@ -8,26 +8,26 @@ import type { SyncJob } from './sync-session';
 import { download } from './transfer';
 
 /** `accountRev` is the account's latest revision. */
-export async function resolveUnansweredUpload(job: SyncJob, rev: number): Promise<void> {
+export async function resolveUnansweredUpload(job: SyncJob, accountRev: number): Promise<void> {
   const { session } = job;
   const { sent = [], marks = [] } = job.state;
-  const over = sent.at(-1)?.over;
-  if (over === undefined || rev === over) return;
+  const baseRev = sent.at(-1)?.over;
+  if (baseRev === undefined || accountRev === baseRev) return;
 
   // The latest copy contains the mark of the last upload of each device that it includes.
-  const latest = rev > 0 ? await job.wait(download(session.ports)) : null;
-  const named = latest && readVersionVector(latest.obj);
-  const taken = sent.find(({ mark }) => named?.includes(mark));
-  if (!latest || !taken) return session.update({ sent: [] });
-  const { hash, mark } = taken;
+  const latest = accountRev > 0 ? await job.wait(download(session.ports)) : null;
+  const namedMarks = latest && readVersionVector(latest.obj);
+  const acceptedUpload = sent.find(({ mark }) => namedMarks?.includes(mark));
+  if (!latest || !acceptedUpload) return session.update({ sent: [] });
+  const { hash, mark } = acceptedUpload;
   if (latest.hash === hash) return recordSyncedRevision(job, latest);
-  const kept = await job.wait(session.base.sent(hash));
-  if (kept) {
+  const sentCopy = await job.wait(session.base.sent(hash));
+  if (sentCopy) {
     // The same data may have been uploaded twice, and the stored copy may have the mark of the refused upload.
-    const others = (readVersionVector(kept.obj) ?? []).filter((one) => !sent.some((upload) => upload.mark === one));
-    const obj = { ...kept.obj, uploads: mergeVersionVectors(others, [mark]) };
+    const others = (readVersionVector(sentCopy.obj) ?? []).filter((one) => !sent.some((upload) => upload.mark === one));
+    const obj = { ...sentCopy.obj, uploads: mergeVersionVectors(others, [mark]) };
     // The exact revision isn't known. It was higher than the one before it, and the account has a newer one by now.
-    return recordSyncedRevision(job, { rev: over + 1, at: null, size: 0, hash, ...kept, obj });
+    return recordSyncedRevision(job, { rev: baseRev + 1, at: null, size: 0, hash, ...sentCopy, obj });
   }
   session.update({ hash, sent: [], marks: mergeVersionVectors(marks, [mark]) });
 }

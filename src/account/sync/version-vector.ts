@@ -24,18 +24,20 @@ export function readVersionVector(copy: object): string[] | null {
 }
 
 /** Creates the mark of this device's next upload. */
-export function createUploadMark(device: string, earlier: Marks, now: number): string {
-  const used = earlier.filter((mark) => deviceOf(mark) === device).map((mark) => parseInt(momentOf(mark), 36) + 1);
-  return `${device}.${Math.max(now, ...used).toString(36)}${uid().slice(MOMENT)}`;
+export function createUploadMark(device: string, earlierMarks: Marks, now: number): string {
+  const usedMoments = earlierMarks
+    .filter((mark) => deviceOf(mark) === device)
+    .map((mark) => parseInt(momentOf(mark), 36) + 1);
+  return `${device}.${Math.max(now, ...usedMoments).toString(36)}${uid().slice(MOMENT)}`;
 }
 
 /** Whether the copy includes all uploads in `earlierMarks`. */
-export function hasAllUploads(copy: Marks | null, earlier: Marks): boolean {
+export function hasAllUploads(copy: Marks | null, earlierMarks: Marks): boolean {
   if (!copy) return true;
   const moments = new Map(copy.map((mark) => [deviceOf(mark), momentOf(mark)]));
   // With very many devices, those with the oldest uploads are left out of the list.
-  const unnamed = copy.length >= MOST_DEVICES ? '~' : '';
-  return earlier.every((mark) => (moments.get(deviceOf(mark)) ?? unnamed) >= momentOf(mark));
+  const momentIfMissing = copy.length >= MOST_DEVICES ? '~' : '';
+  return earlierMarks.every((mark) => (moments.get(deviceOf(mark)) ?? momentIfMissing) >= momentOf(mark));
 }
 
 /** Merges the marks of two copies into those of a copy that includes both. */

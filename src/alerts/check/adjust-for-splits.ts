@@ -27,47 +27,47 @@ interface Corrected {
 
 let known: Corrected | null = null;
 
-function correctionOf(missed: MissedSplit): Operation {
-  const { asset, before, after, d } = missed;
-  const op = { id: `split-${asset.id}-${d}`, t: 0, ...createSplitCorrection(missed) };
+function correctionOf(missedSplits: MissedSplit): Operation {
+  const { asset, before, after, d } = missedSplits;
+  const op = { id: `split-${asset.id}-${d}`, t: 0, ...createSplitCorrection(missedSplits) };
   // Other members of a combined portfolio may have the correction already.
   return isLocked()
     ? { ...op, did: { flow: 0, moves: [createExternalMove(asset.cat, asset.id, after - before)] } }
     : op;
 }
 
-function bookWith(missed: readonly MissedSplit[]): ComputedDiary | null {
+function bookWith(missedSplits: readonly MissedSplit[]): ComputedDiary | null {
   const doc = engine.get();
   if (!doc) return null;
-  const of = [doc.pfId, ...missed.map(({ asset, d, before }) => [asset.id, d, before])].join(' ');
-  const rev = engine.rev();
-  const former = known?.of === of ? known : null;
-  if (former?.rev === rev) return former.book;
-  const corrections = former?.corrections ?? missed.map(correctionOf);
-  const whole = { ...doc, ops: [...doc.ops, ...corrections] };
+  const cacheKey = [doc.pfId, ...missedSplits.map(({ asset, d, before }) => [asset.id, d, before])].join(' ');
+  const revision = engine.rev();
+  const previous = known?.of === cacheKey ? known : null;
+  if (previous?.rev === revision) return previous.book;
+  const corrections = previous?.corrections ?? missedSplits.map(correctionOf);
+  const adjustedDocument = { ...doc, ops: [...doc.ops, ...corrections] };
   // When only today's operations have changed, only today is computed again and not the whole history.
-  const book =
-    former && engine.changedSince(former.rev) !== ''
-      ? recomputeChangedDays({ ...former.book, doc: whole }, getMarketSnapshot())
-      : computeDiary(whole, getMarketSnapshot());
-  known = { of, corrections, rev, book };
-  return book;
+  const computed =
+    previous && engine.changedSince(previous.rev) !== ''
+      ? recomputeChangedDays({ ...previous.book, doc: adjustedDocument }, getMarketSnapshot())
+      : computeDiary(adjustedDocument, getMarketSnapshot());
+  known = { of: cacheKey, corrections, rev: revision, book: computed };
+  return computed;
 }
 
 function corrected(live: LiveView): LiveView {
-  const missed = Object.keys(live.a).flatMap((id) => {
+  const missedSplits = Object.keys(live.a).flatMap((id) => {
     const asset = engine.asset(id);
     return asset ? findMissedSplits(asset) : [];
   });
-  const book = missed.length > 0 ? bookWith(missed) : null;
-  if (!book) return live;
+  const computed = missedSplits.length > 0 ? bookWith(missedSplits) : null;
+  if (!computed) return live;
   const prices: PriceTable = { ...state.prices };
-  for (const asset of new Set(missed.map((one) => one.asset))) {
+  for (const asset of new Set(missedSplits.map((missedSplit) => missedSplit.asset))) {
     const price = prices[asset.id];
     if (price?.p)
-      prices[asset.id] = { ...price, p: adjustPriceForSplits(book, asset.id, price.p, live.d, AFTER_ALL_DAYS) };
+      prices[asset.id] = { ...price, p: adjustPriceForSplits(computed, asset.id, price.p, live.d, AFTER_ALL_DAYS) };
   }
-  return liveView(book, prices, live.d, getMarketSnapshot());
+  return liveView(computed, prices, live.d, getMarketSnapshot());
 }
 
 let last: { live: LiveView; view: LiveView } | null = null;

@@ -9,9 +9,9 @@ import { getFreshPrice, adjustCloseForSplit, getMarketDayChange, isSplitSuspecte
 import type { CheckContext } from './types';
 import { adjustViewForSplits } from './adjust-for-splits';
 
-export function createCheckContext(shown: LiveView | null): CheckContext {
+export function createCheckContext(displayedView: LiveView | null): CheckContext {
   const now = Date.now();
-  const live = shown && adjustViewForSplits(shown);
+  const live = displayedView && adjustViewForSplits(displayedView);
   return {
     now,
     pf: getOpenPortfolioId(),
@@ -20,7 +20,7 @@ export function createCheckContext(shown: LiveView | null): CheckContext {
     awaitsClose: live !== null && isAwaitingDayClose(live),
     price: (rule) => getFreshPrice(getRuleAsset(rule)),
     marketDay: (rule) => getMarketDayChange(getRuleAsset(rule)),
-    move: (rule) => move(rule, shown),
+    move: (rule) => move(rule, displayedView),
     lines: (rule) => getDrawingLines(rule, now),
     mayBeSplit: isSplitSuspected,
     inNewUnits: adjustCloseForSplit,

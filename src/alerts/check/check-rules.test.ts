@@ -35,8 +35,8 @@ const FACTS: CheckContext = {
 
 type Fields = Parameters<typeof rule>[1];
 
-function said(fields: Fields, facts: Partial<CheckContext> = {}): string | null {
-  const [firing] = checkRules([rule('r', fields)], { sides: new Map() }, { ...FACTS, ...facts }).firings;
+function said(fields: Fields, context: Partial<CheckContext> = {}): string | null {
+  const [firing] = checkRules([rule('r', fields)], { sides: new Map() }, { ...FACTS, ...context }).firings;
   return firing ? `${firing.title} | ${firing.body}`.replace(/\s/g, ' ') : null;
 }
 
@@ -62,8 +62,8 @@ test.each<[Fields, Partial<CheckContext>, string]>([
   [{ ...JUMP, lastFired: NOON - 15 * MINUTE }, {}, 'USD/RUB: +3,00% за 5 мин | Сейчас 103,00 ₽ · было 100,00 ₽'],
   [JUMP, { move: moved(96 / 1.04, 96, 100) }, 'USD/RUB: +4,00% за 5 мин | Сейчас 96,00 ₽ · было 92,31 ₽'],
   [JUMP, { move: moved(95 / 1.04, 95, 100) }, 'USD/RUB: −5,00% за 5 мин | Сейчас 95,00 ₽ · было 100,00 ₽'],
-])('%j says what holds', (fields, facts, text) => {
-  expect(said(fields, facts)).toBe(text);
+])('%j says what holds', (fields, context, text) => {
+  expect(said(fields, context)).toBe(text);
 });
 
 test.each<[string, Fields, Partial<CheckContext>?]>([
@@ -83,8 +83,8 @@ test.each<[string, Fields, Partial<CheckContext>?]>([
   ['rests as long as its window', { ...JUMP, window: 240, lastFired: NOON - 239 * MINUTE }],
   ['waits for a fall', { ...JUMP, dir: 'down' }],
   ['fired farther east, where the next day has begun', { ...PRICE, repeat: 'daily', firedDay: '2024-03-07' }],
-])('a rule is silent that %s', (_why, fields, facts) => {
-  expect(said(fields, facts)).toBeNull();
+])('a rule is silent that %s', (_why, fields, context) => {
+  expect(said(fields, context)).toBeNull();
 });
 
 test('a damaged rule doesn’t silence the next one', () => {
@@ -116,10 +116,10 @@ test.each<[string, Look[], string[]]>([
   let memory: CrossingMemory = { sides: new Map() };
   const told = looks.flatMap((look, i) => {
     const [price, { lines = [100], shape = '', off = false }] = Array.isArray(look) ? look : [look, {}];
-    const facts = { ...FACTS, now: NOON + i * 20_000, lines: () => (price ? { price, prices: lines, shape } : null) };
-    const next = checkRules([{ ...drawn, enabled: !off }], memory, facts);
+    const context = { ...FACTS, now: NOON + i * 20_000, lines: () => (price ? { price, prices: lines, shape } : null) };
+    const next = checkRules([{ ...drawn, enabled: !off }], memory, context);
     memory = next.memory;
-    if (next.firings.length > 0) drawn.lastFired = facts.now;
+    if (next.firings.length > 0) drawn.lastFired = context.now;
     return next.firings.map(({ body }) => `${i} ${body}`);
   });
   expect(told).toEqual(expected);

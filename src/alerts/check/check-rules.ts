@@ -19,47 +19,48 @@ const LEAST_REST = 15;
  * device's clock was set back since.
  */
 function rests(rule: StoredAlertRule, now: EpochMilliseconds, today: Day): boolean {
-  const within = (minutes: number): boolean => {
-    const passed = now - (rule.lastFired || -Infinity);
-    return passed >= 0 && passed < minutes * MINUTE;
+  const hasFiredWithin = (minutes: number): boolean => {
+    const elapsed = now - (rule.lastFired || -Infinity);
+    return elapsed >= 0 && elapsed < minutes * MINUTE;
   };
   if (rule.type === 'jump') {
     // The minute in which the rule fired stays inside the window for one minute more, and may contain the whole move
     // that was reported.
-    const stillSeen = startOfMinute(now) - startOfMinute(rule.lastFired ?? 0) === getWindowMinutes(rule) * MINUTE;
-    return stillSeen || within(Math.max(LEAST_REST, getWindowMinutes(rule)));
+    const isMoveStillInWindow =
+      startOfMinute(now) - startOfMinute(rule.lastFired ?? 0) === getWindowMinutes(rule) * MINUTE;
+    return isMoveStillInWindow || hasFiredWithin(Math.max(LEAST_REST, getWindowMinutes(rule)));
   }
-  if (rule.type === 'draw') return within(1);
+  if (rule.type === 'draw') return hasFiredWithin(1);
   // Another device, in a time zone farther east, may have fired the rule on a day that hasn't begun here.
   return rule.firedDay === today || rule.firedDay === addDays(today, 1);
 }
 
 export function checkRules(
   rules: readonly StoredAlertRule[],
-  last: CrossingMemory,
-  facts: CheckContext,
+  previousMemory: CrossingMemory,
+  context: CheckContext,
 ): { firings: FiredAlert[]; memory: CrossingMemory } {
-  const today = isoDate(new Date(facts.now));
+  const today = isoDate(new Date(context.now));
   const firings: FiredAlert[] = [];
   const memory: CrossingMemory = { sides: new Map() };
 
   // The price's side of each line is also recorded while the rule is cooling down. A crossing during the cooldown is
   // therefore dropped and not reported later.
-  const crossed = (rule: StoredAlertRule): NotificationText | null => {
-    const lines = facts.lines(rule);
-    const before = last.sides.get(rule.id);
+  const checkCrossing = (rule: StoredAlertRule): NotificationText | null => {
+    const lines = context.lines(rule);
+    const before = previousMemory.sides.get(rule.id);
     const found = lines ? detectLineCrossing(rule, lines, before) : { sides: before, notice: null };
-    const { sides, notice } = found.notice && facts.mayBeSplit(rule) ? { sides: before, notice: null } : found;
+    const { sides, notice } = found.notice && context.mayBeSplit(rule) ? { sides: before, notice: null } : found;
     if (sides) memory.sides.set(rule.id, sides);
     return notice;
   };
-  const check = (rule: StoredAlertRule): void => {
-    const resting = rests(rule, facts.now, today);
-    const notice = rule.type === 'draw' ? crossed(rule) : !resting && evaluateRule(rule, facts);
-    if (notice && !resting) firings.push({ rule, ...notice });
+  const checkRule = (rule: StoredAlertRule): void => {
+    const isOnCooldown = rests(rule, context.now, today);
+    const notice = rule.type === 'draw' ? checkCrossing(rule) : !isOnCooldown && evaluateRule(rule, context);
+    if (notice && !isOnCooldown) firings.push({ rule, ...notice });
   };
 
   // An error in one damaged rule must not stop the others.
-  for (const rule of rules) if (rule.enabled) attempt('alert', () => check(rule));
+  for (const rule of rules) if (rule.enabled) attempt('alert', () => checkRule(rule));
   return { firings, memory };
 }

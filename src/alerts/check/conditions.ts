@@ -8,7 +8,7 @@ import { getRuleAssetIdInOpenDiary, isForOtherPortfolio, tickerOf } from '../rul
 import { describe, fmtJump, jumpName, DEFAULT_SUMMARY_TIME, windowLabel } from '../rules/texts';
 import type { CheckContext, PriceMove, PlanRow } from './types';
 
-type Condition = (rule: StoredAlertRule, facts: CheckContext) => NotificationText | null;
+type Condition = (rule: StoredAlertRule, context: CheckContext) => NotificationText | null;
 
 /** Tolerance for rounding errors: 103 ÷ 100 − 1 may be slightly less than 3 %. */
 const HAIR = 1e-9;
@@ -23,41 +23,42 @@ function reached({ cond, value = NaN }: StoredAlertRule, now: number): boolean {
 
 /** Whether a change, given as a fraction, reaches the rule's percentage in the rule's direction. */
 function passes({ dir, value = NaN }: Pick<StoredAlertRule, 'dir' | 'value'>, change: number): boolean {
-  const way = dir === 'up' ? change : dir === 'down' ? -change : Math.abs(change);
-  return way * 100 + HAIR >= value;
+  const changeInDirection = dir === 'up' ? change : dir === 'down' ? -change : Math.abs(change);
+  return changeInDirection * 100 + HAIR >= value;
 }
 
 /** A condition on the whole portfolio. It never holds for an empty portfolio or while prices are missing. */
 function ofPortfolio(
-  holds: (rule: StoredAlertRule, live: LiveView, facts: CheckContext) => NotificationText | null,
+  evaluateCondition: (rule: StoredAlertRule, live: LiveView, context: CheckContext) => NotificationText | null,
 ): Condition {
-  return (rule, facts) => (facts.live && facts.live.usd > 0 && facts.settled ? holds(rule, facts.live, facts) : null);
+  return (rule, context) =>
+    context.live && context.live.usd > 0 && context.settled ? evaluateCondition(rule, context.live, context) : null;
 }
 
 /**
  * A condition on the change of the day, which needs the closing prices of the day before. It is evaluated even while
  * they are missing, because this starts the check for a share's split.
  */
-function ofDay(holds: Condition): Condition {
-  return (rule, facts) => {
-    const notice = holds(rule, facts);
-    return facts.awaitsClose ? null : notice;
+function ofDay(evaluateCondition: Condition): Condition {
+  return (rule, context) => {
+    const notice = evaluateCondition(rule, context);
+    return context.awaitsClose ? null : notice;
   };
 }
 
-const price: Condition = (rule, facts) => {
-  const p = facts.price(rule);
-  if (!p || !reached(rule, p) || facts.mayBeSplit(rule)) return null;
+const price: Condition = (rule, context) => {
+  const p = context.price(rule);
+  if (!p || !reached(rule, p) || context.mayBeSplit(rule)) return null;
   return { title: T('{t}: цена {p} $', { t: tickerOf(rule), p: fmtPrice(p) }), body: condition(rule) };
 };
 
-const assetDay: Condition = (rule, facts) => {
-  const held = facts.live?.a[getRuleAssetIdInOpenDiary(rule) ?? ''];
-  const price = facts.price(rule);
+const assetDay: Condition = (rule, context) => {
+  const held = context.live?.a[getRuleAssetIdInOpenDiary(rule) ?? ''];
+  const price = context.price(rule);
   if (!price || (held && (!held.live || held.prevP === 0))) return null;
   // For an asset that wasn't held at the last close, the market's own change of the day counts, as on the screens.
-  const change = held?.prevP ? held.p / facts.inNewUnits(rule, held.prevP) - 1 : facts.marketDay(rule);
-  if (change === null || !passes(rule, change) || facts.mayBeSplit(rule)) return null;
+  const change = held?.prevP ? held.p / context.inNewUnits(rule, held.prevP) - 1 : context.marketDay(rule);
+  if (change === null || !passes(rule, change) || context.mayBeSplit(rule)) return null;
   return {
     title: T('{t}: {c} за день', { t: tickerOf(rule), c: pct(change) }),
     body: held
@@ -66,8 +67,8 @@ const assetDay: Condition = (rule, facts) => {
   };
 };
 
-const value = ofPortfolio((rule, { usd }, { pf }) => {
-  if (isForOtherPortfolio(rule, pf) || !reached(rule, usd)) return null;
+const value = ofPortfolio((rule, { usd }, { pf: portfolioId }) => {
+  if (isForOtherPortfolio(rule, portfolioId) || !reached(rule, usd)) return null;
   return { title: T('Портфель: {v}', { v: dollars(usd) }), body: condition(rule) };
 });
 
@@ -76,15 +77,18 @@ const pnlDay = ofPortfolio((rule, live) => {
   return { title: T('Портфель {c} за день', { c: pct(live.ret) }), body: `${income(live)} · ${dollars(live.usd)}` };
 });
 
-const plan = ofPortfolio((rule, live, facts) => {
-  let farthest: PlanRow | undefined;
-  for (const row of facts.plan(live)) {
-    if (row.plan && (!farthest || Math.abs(row.dev) > Math.abs(farthest.dev) + HAIR)) farthest = row;
+const plan = ofPortfolio((rule, live, context) => {
+  let farthestRow: PlanRow | undefined;
+  for (const row of context.plan(live)) {
+    if (row.plan && (!farthestRow || Math.abs(row.dev) > Math.abs(farthestRow.dev) + HAIR)) farthestRow = row;
   }
-  if (!farthest || !passes({ value: rule.value }, farthest.dev)) return null;
+  if (!farthestRow || !passes({ value: rule.value }, farthestRow.dev)) return null;
   return {
-    title: T('«{c}» отклонилась от плана', { c: T(farthest.name) }),
-    body: T('Факт {f}, план {p}', { f: `${num(farthest.share * 100, 1)}%`, p: `${num(farthest.plan * 100, 0)}%` }),
+    title: T('«{c}» отклонилась от плана', { c: T(farthestRow.name) }),
+    body: T('Факт {f}, план {p}', {
+      f: `${num(farthestRow.share * 100, 1)}%`,
+      p: `${num(farthestRow.plan * 100, 0)}%`,
+    }),
   };
 });
 
@@ -105,10 +109,10 @@ function changeOf(rule: StoredAlertRule, { up, down }: PriceMove): number | null
   return rose ? up : null;
 }
 
-const jump: Condition = (rule, facts) => {
-  const move = Number(rule.value) > 0 ? facts.move(rule) : null;
+const jump: Condition = (rule, context) => {
+  const move = Number(rule.value) > 0 ? context.move(rule) : null;
   const change = move && changeOf(rule, move);
-  if (!move || !change || facts.mayBeSplit(rule)) return null;
+  if (!move || !change || context.mayBeSplit(rule)) return null;
   return {
     title: T('{n}: {c} за {w}', { n: jumpName(rule), c: pct(change), w: windowLabel(rule.window) }),
     body: T('Сейчас {v} · было {r}', { v: fmtJump(rule, move.cur), r: fmtJump(rule, change > 0 ? move.lo : move.hi) }),
@@ -136,6 +140,6 @@ const CONDITIONS: ReadonlyMap<string, Condition | null> = new Map(
   } satisfies Record<AlertType, Condition | null>),
 );
 
-export function evaluateRule(rule: StoredAlertRule, facts: CheckContext): NotificationText | null {
-  return CONDITIONS.get(rule.type)?.(rule, facts) ?? null;
+export function evaluateRule(rule: StoredAlertRule, context: CheckContext): NotificationText | null {
+  return CONDITIONS.get(rule.type)?.(rule, context) ?? null;
 }

@@ -8,10 +8,10 @@ import type { DrawingLines, LineSides } from './types';
 
 function told(rule: StoredAlertRule, price: number, line: number): NotificationText {
   const chart = rule.title || parseSourceAndSymbol(rule.key)?.sym;
-  const way = price > line ? `▲ ${T('снизу вверх')}` : `▼ ${T('сверху вниз')}`;
+  const direction = price > line ? `▲ ${T('снизу вверх')}` : `▼ ${T('сверху вниз')}`;
   return {
     title: T('{t}: цена {p} пересекла «{n}»', { t: chart, p: fmtPrice(price), n: drawingName(rule) }),
-    body: `${way} · ${T('линия {v}', { v: fmtPrice(line) })}`,
+    body: `${direction} · ${T('линия {v}', { v: fmtPrice(line) })}`,
   };
 }
 
@@ -22,10 +22,10 @@ function told(rule: StoredAlertRule, price: number, line: number): NotificationT
 export function detectLineCrossing(
   rule: StoredAlertRule,
   { shape, prices, price }: DrawingLines,
-  last: LineSides | undefined,
+  previousSides: LineSides | undefined,
 ): { sides: LineSides; notice: NotificationText | null } {
-  const before = last?.shape === shape && last.s.length === prices.length ? last.s : [];
-  const s = prices.map((line, i) => Math.sign(price - line) || (before[i] ?? 0));
-  const crossed = prices.find((_, i) => before[i] && before[i] !== s[i]);
-  return { sides: { shape, s }, notice: crossed === undefined ? null : told(rule, price, crossed) };
+  const previous = previousSides?.shape === shape && previousSides.s.length === prices.length ? previousSides.s : [];
+  const s = prices.map((line, i) => Math.sign(price - line) || (previous[i] ?? 0));
+  const crossedLine = prices.find((_, i) => previous[i] && previous[i] !== s[i]);
+  return { sides: { shape, s }, notice: crossedLine === undefined ? null : told(rule, price, crossedLine) };
 }

@@ -30,28 +30,34 @@ const linesKept = memoizePerMinute<number[] | null>();
  */
 function byCandles(drawing: Drawing, { key }: Instrument, now: EpochMilliseconds): number[] | null {
   const [a, b] = ends(drawing);
-  const tf = candles.BASE.findLast((one) => Math.abs(b.t - a.t) >= LEAST_CANDLES * candles.TF[one].ms) ?? '1m';
-  const stored = candles.rows(key, tf).map(([t]) => ({ t }));
+  const timeframe = candles.BASE.findLast((one) => Math.abs(b.t - a.t) >= LEAST_CANDLES * candles.TF[one].ms) ?? '1m';
+  const stored = candles.rows(key, timeframe).map(([t]) => ({ t }));
   if (!stored[0] || stored[0].t > Math.min(a.t, b.t)) return null;
-  const moments = new CandleTimeline(stored, candles.TF[tf].ms);
-  const [from, to] = [a, b].map(({ t, v }) => ({ t: moments.idxOf(t), v }));
-  return lineAt({ ...drawing, a: from, b: to }, Math.min(Math.floor(moments.idxOf(now)), stored.length - 1));
+  const timeline = new CandleTimeline(stored, candles.TF[timeframe].ms);
+  const [from, to] = [a, b].map(({ t, v }) => ({ t: timeline.idxOf(t), v }));
+  return lineAt({ ...drawing, a: from, b: to }, Math.min(Math.floor(timeline.idxOf(now)), stored.length - 1));
 }
 
 export function getDrawingLines({ key = '', draw }: StoredAlertRule, now: EpochMilliseconds): DrawingLines | null {
   const drawing = findDrawing(key, draw);
   const market = parseSourceAndSymbol(key);
   if (!drawing || !market) return null;
-  const inst = instrumentKept(key, () => candles.instrument(market.src, market.sym));
-  const quote = getLiveQuote(inst);
+  const instrument = instrumentKept(key, () => candles.instrument(market.src, market.sym));
+  const quote = getLiveQuote(instrument);
   if (!quote || !(quote.p > 0) || !isPriceFresh(quote.ts)) return null;
 
   const [a, b] = ends(drawing);
   const points = [key, a.t, a.v, b.t, b.v, drawing.off].join();
-  const inTime = lineAt(drawing, now);
+  const pricesByTime = lineAt(drawing, now);
   // Candles are updated only for instruments that are held or in the quote list.
-  const archived = inst.assetId !== undefined || inst.quote !== undefined;
-  const slants = inTime.length > 0 && a.v !== b.v && isTradingView(inst) && archived;
-  const inCandles = slants ? linesKept(`${drawing.type} ${points}`, () => byCandles(drawing, inst, now)) : null;
-  return { shape: `${points} ${inCandles ? 'candles' : 'time'}`, prices: inCandles ?? inTime, price: quote.p };
+  const hasStoredCandles = instrument.assetId !== undefined || instrument.quote !== undefined;
+  const usesCandleTimeline = pricesByTime.length > 0 && a.v !== b.v && isTradingView(instrument) && hasStoredCandles;
+  const pricesByCandle = usesCandleTimeline
+    ? linesKept(`${drawing.type} ${points}`, () => byCandles(drawing, instrument, now))
+    : null;
+  return {
+    shape: `${points} ${pricesByCandle ? 'candles' : 'time'}`,
+    prices: pricesByCandle ?? pricesByTime,
+    price: quote.p,
+  };
 }

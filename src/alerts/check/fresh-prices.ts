@@ -16,8 +16,8 @@ import { getRuleAsset, getWatchedShare } from '../rules/subjects';
 
 const FRESH = 5 * MINUTE;
 
-export function isPriceFresh(at: EpochMilliseconds | undefined): boolean {
-  return !isOlderThan(at, FRESH);
+export function isPriceFresh(receivedAt: EpochMilliseconds | undefined): boolean {
+  return !isOlderThan(receivedAt, FRESH);
 }
 
 /** Returns the price of an asset, also of one that isn't in the open diary. */
@@ -41,9 +41,9 @@ export function getFreshPrice(asset: Asset | null): number | null {
 const doubts = new SplitGuard(HOUR);
 
 function isDoubted(share: string): boolean {
-  const inst = candles.instrument(TRADINGVIEW, share);
-  const price = livePrice(inst);
-  return Boolean(price && doubts.shouldHoldPrice(inst.key, price));
+  const instrument = candles.instrument(TRADINGVIEW, share);
+  const price = livePrice(instrument);
+  return Boolean(price && doubts.shouldHoldPrice(instrument.key, price));
 }
 
 /**

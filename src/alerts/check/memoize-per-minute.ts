@@ -5,15 +5,15 @@ import { startOfMinute } from './samples';
  * Caches results of slow computations over many candles. They are computed again after a minute, or when candles or the
  * diary have changed.
  */
-export function memoizePerMinute<Value>(): (name: string, make: () => Value) => Value {
-  const kept = new Map<string, Value>();
+export function memoizePerMinute<Value>(): (key: string, compute: () => Value) => Value {
+  const cache = new Map<string, Value>();
   let minute = 0;
-  for (const event of ['candles', 'db:rebuilt'] as const) on(event, () => kept.clear());
-  return (name, make) => {
+  for (const event of ['candles', 'db:rebuilt'] as const) on(event, () => cache.clear());
+  return (key, compute) => {
     const now = startOfMinute(Date.now());
-    if (now !== minute) kept.clear();
+    if (now !== minute) cache.clear();
     minute = now;
-    if (!kept.has(name)) kept.set(name, make());
-    return kept.get(name) as Value;
+    if (!cache.has(key)) cache.set(key, compute());
+    return cache.get(key) as Value;
   };
 }

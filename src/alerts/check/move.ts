@@ -35,12 +35,12 @@ export function sample(live: LiveView | null): void {
   if (rules.length === 0) return;
   if (!hasLoadedSamples()) return void loadSamples();
   const now = Date.now();
-  const subjects = new Map(
+  const rulesByValue = new Map(
     rules.map((rule) => [`${rule.target}:${getRuleAssetIdInOpenDiary(rule)}:${rule.quote}`, rule]),
   );
-  for (const rule of subjects.values()) {
-    const seen = getWatchedValue(rule, live);
-    if (seen) addSample(seen.key, seen.source, seen.value, now);
+  for (const rule of rulesByValue.values()) {
+    const watchedValue = getWatchedValue(rule, live);
+    if (watchedValue) addSample(watchedValue.key, watchedValue.source, watchedValue.value, now);
   }
   flushSamplesIfDue();
 }
@@ -63,26 +63,28 @@ function minuteCandles({ market, source }: WatchedValue, from: EpochMilliseconds
 }
 
 /** The range of the rule's window without the current minute. */
-function rangeBefore(now: WatchedValue, window: number): Range {
-  const running = startOfMinute(Date.now());
-  const from = running - window * MINUTE;
+function rangeBefore(watchedValue: WatchedValue, windowMinutes: number): Range {
+  const currentMinute = startOfMinute(Date.now());
+  const from = currentMinute - windowMinutes * MINUTE;
   const range = { lo: Infinity, hi: 0, count: 0 };
-  for (const [start, low, high] of getSampleSeries(now.key, now.source))
-    if (start >= from && start < running) widen(range, low, high);
-  for (const [, , high, low] of minuteCandles(now, from + 1)) widen(range, low, high);
+  for (const [start, low, high] of getSampleSeries(watchedValue.key, watchedValue.source))
+    if (start >= from && start < currentMinute) widen(range, low, high);
+  for (const [, , high, low] of minuteCandles(watchedValue, from + 1)) widen(range, low, high);
   return range;
 }
 
 /** Returns null without a current value, or with less than two minutes to compare. */
 export function move(rule: StoredAlertRule, live: LiveView | null): PriceMove | null {
-  const now = getWatchedValue(rule, live);
-  if (!now) return null;
-  const { key, source, value: cur } = now;
-  const window = getWindowMinutes(rule);
+  const watchedValue = getWatchedValue(rule, live);
+  if (!watchedValue) return null;
+  const { key, source, value: cur } = watchedValue;
+  const windowMinutes = getWindowMinutes(rule);
   const series = getSampleSeries(key, source);
-  const range = { ...rangeKept(`${key} ${source} ${window} ${series[0]?.[0]}`, () => rangeBefore(now, window)) };
-  const running = series.at(-1);
-  if (running?.[0] === startOfMinute(Date.now())) widen(range, running[1], running[2]);
+  const range = {
+    ...rangeKept(`${key} ${source} ${windowMinutes} ${series[0]?.[0]}`, () => rangeBefore(watchedValue, windowMinutes)),
+  };
+  const currentMinute = series.at(-1);
+  if (currentMinute?.[0] === startOfMinute(Date.now())) widen(range, currentMinute[1], currentMinute[2]);
   if (range.count < 2 || !(range.lo > 0)) return null;
   const [lo, hi] = [Math.min(range.lo, cur), Math.max(range.hi, cur)];
   return { up: cur / lo - 1, down: cur / hi - 1, cur, lo, hi };

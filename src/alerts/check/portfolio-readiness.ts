@@ -29,8 +29,8 @@ function lacking(live: LiveView): string[] {
   const missing = Object.keys(live.a).flatMap((id) => {
     const asset = engine.asset(id);
     if (asset?.kind !== 'market') return [];
-    const isAsked = !engine.isTv(asset) || candles.knowsSplits(getShareCandlesKey(asset));
-    return [...(getFreshPrice(asset) ? [] : [id]), ...(isAsked ? [] : [`splits of ${id}`])];
+    const hasSplitData = !engine.isTv(asset) || candles.knowsSplits(getShareCandlesKey(asset));
+    return [...(getFreshPrice(asset) ? [] : [id]), ...(hasSplitData ? [] : [`splits of ${id}`])];
   });
   lackingSince = new Map(missing.map((one) => [one, lackingSince.get(one) ?? Date.now()]));
   return missing;
@@ -48,8 +48,8 @@ export function isPortfolioPriced(live: LiveView): boolean {
  */
 export function isAwaitingDayClose({ d }: LiveView): boolean {
   const isOpen = hasUnclosedDays(d);
-  const of = isOpen ? `${getOpenPortfolioId()}:${d}` : '';
-  if (unclosed.of !== of) unclosed = { of, since: Date.now() };
+  const dayKey = isOpen ? `${getOpenPortfolioId()}:${d}` : '';
+  if (unclosed.of !== dayKey) unclosed = { of: dayKey, since: Date.now() };
   // A view that was made just before midnight has the figures of yesterday.
   return state.catchingUp || d !== dayNow() || (isOpen && !isOlderThan(unclosed.since, CLOSING_PATIENCE));
 }

@@ -34,10 +34,12 @@ const isSample = (value: unknown): boolean =>
   Array.isArray(value) && value.length === 4 && value.every(Number.isFinite);
 
 async function read(): Promise<void> {
-  const found = await store.loadBig<Partial<Samples>>(FILE);
-  const { s, pfSig = null, of }: Partial<Samples> = found?.v === 1 ? found : {};
-  const sound = Object.entries(isRecord(s) ? s : {}).filter(([, list]) => Array.isArray(list) && list.every(isSample));
-  samples = { v: 1, s: Object.fromEntries(sound), pfSig, of: isRecord(of) ? of : {} };
+  const storedRecord = await store.loadBig<Partial<Samples>>(FILE);
+  const { s, pfSig = null, of }: Partial<Samples> = storedRecord?.v === 1 ? storedRecord : {};
+  const validSeries = Object.entries(isRecord(s) ? s : {}).filter(
+    ([, list]) => Array.isArray(list) && list.every(isSample),
+  );
+  samples = { v: 1, s: Object.fromEntries(validSeries), pfSig, of: isRecord(of) ? of : {} };
 }
 
 /** Reads the stored samples once; later calls return the same promise. */
@@ -52,21 +54,21 @@ export function hasLoadedSamples(): boolean {
 /**
  * Returns no samples that were taken from another source: another exchange's price, or other holdings of the portfolio.
  */
-export function getSampleSeries(key: string, source: string): readonly MinuteSample[] {
-  const takenOf = key === PORTFOLIO_SERIES ? samples?.pfSig : (samples?.of[key] ?? source);
-  return (takenOf === source && samples?.s[key]) || [];
+export function getSampleSeries(seriesKey: string, source: string): readonly MinuteSample[] {
+  const storedSource = seriesKey === PORTFOLIO_SERIES ? samples?.pfSig : (samples?.of[seriesKey] ?? source);
+  return (storedSource === source && samples?.s[seriesKey]) || [];
 }
 
-export function startOfMinute(t: EpochMilliseconds): EpochMilliseconds {
-  return t - (t % MINUTE);
+export function startOfMinute(time: EpochMilliseconds): EpochMilliseconds {
+  return time - (time % MINUTE);
 }
 
-export function addSample(key: string, source: string, value: number, now: EpochMilliseconds): void {
+export function addSample(seriesKey: string, source: string, value: number, now: EpochMilliseconds): void {
   if (!samples || !Number.isFinite(value) || value <= 0) return;
-  const series = getSampleSeries(key, source) as MinuteSample[];
-  samples.s[key] = series;
-  if (key === PORTFOLIO_SERIES) samples.pfSig = source;
-  else samples.of[key] = source;
+  const series = getSampleSeries(seriesKey, source) as MinuteSample[];
+  samples.s[seriesKey] = series;
+  if (seriesKey === PORTFOLIO_SERIES) samples.pfSig = source;
+  else samples.of[seriesKey] = source;
 
   const start = startOfMinute(now);
   // Removes later samples, because the device's clock was set back.

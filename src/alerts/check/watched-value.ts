@@ -46,7 +46,7 @@ export function hasMinuteCandles(asset: Asset): boolean {
   const market = marketOf(asset);
   if (!market || isQuotedInForeignCurrency(asset)) return false;
   const { key } = candles.instrument(market.src, market.sym);
-  return candles.instruments().some((kept) => kept.key === key);
+  return candles.instruments().some((instrument) => instrument.key === key);
 }
 
 function ofAsset(rule: StoredAlertRule): WatchedValue | null {
@@ -85,8 +85,8 @@ const rubleTold = (): LatestRate | null => {
 export function getWatchedRubleRate(): WatchedValue | null {
   const value = engine.fxNow();
   const { by, rate } = rubleTold() ?? {};
-  const isTold = value === rate && by !== 'manual';
-  const source = isTold ? `${by}:${by === 'bestchange' ? engine.fiatCfg('RUB').bank : ''}` : `fixed:${value}`;
+  const isReceived = value === rate && by !== 'manual';
+  const source = isReceived ? `${by}:${by === 'bestchange' ? engine.fiatCfg('RUB').bank : ''}` : `fixed:${value}`;
   return value ? { key: RUBLE_SERIES, source, value } : null;
 }
 
@@ -105,8 +105,8 @@ export function getWatchedValue(rule: StoredAlertRule, live: LiveView | null): W
   if (rule.target === 'index') return ofIndex(rule);
   if (rule.target === 'fx') return rubleOverdue() ? null : getWatchedRubleRate();
   // Offline the value doesn't change, and the first value afterwards would seem a move within one minute.
-  const whole = rule.target === 'portfolio' && state.online && live ? adjustViewForSplits(live) : null;
-  return whole && whole.usd > 0 && isPortfolioPriced(whole)
-    ? { key: PORTFOLIO_SERIES, source: getHoldingsSignature(whole), value: whole.usd }
+  const adjustedView = rule.target === 'portfolio' && state.online && live ? adjustViewForSplits(live) : null;
+  return adjustedView && adjustedView.usd > 0 && isPortfolioPriced(adjustedView)
+    ? { key: PORTFOLIO_SERIES, source: getHoldingsSignature(adjustedView), value: adjustedView.usd }
     : null;
 }

@@ -18,43 +18,53 @@ const LONGEST_NAME = 60;
 const watching = new Map<string, () => void>();
 
 /** Returns the prices of a drawing's lines at a time, or an empty list without a drawing. */
-export function getLinePricesAt(drawing: Sketch | null | undefined, t: EpochMilliseconds): number[] {
-  return drawing ? lineAt(drawing, t) : [];
+export function getLinePricesAt(drawing: Sketch | null | undefined, time: EpochMilliseconds): number[] {
+  return drawing ? lineAt(drawing, time) : [];
 }
 
-export function drawAlertOf(key: string, id: string): StoredAlertRule | null {
-  return list().find((rule) => rule.type === 'draw' && rule.key === key && rule.draw === id) ?? null;
+export function drawAlertOf(instrumentKey: string, drawingId: string): StoredAlertRule | null {
+  return list().find((rule) => rule.type === 'draw' && rule.key === instrumentKey && rule.draw === drawingId) ?? null;
 }
 
 /** Polls the markets of all enabled rules on drawings, as for an open chart, and stops polling others. */
 export function watchDraw(): void {
-  const wanted = new Map<string, 'tv' | 'ex'>();
+  const wantedMarkets = new Map<string, 'tv' | 'ex'>();
   for (const rule of listEnabledRules('draw')) {
     const market = parseSourceAndSymbol(rule.key);
-    if (market?.src === 'tv') wanted.set(market.sym, 'tv');
-    else if (market) wanted.set(ex.marketKey(market.src, market.sym), 'ex');
+    if (market?.src === 'tv') wantedMarkets.set(market.sym, 'tv');
+    else if (market) wantedMarkets.set(ex.marketKey(market.src, market.sym), 'ex');
   }
-  for (const [key, stop] of watching) if (!wanted.has(key) && watching.delete(key)) stop();
-  for (const [key, kind] of wanted) if (!watching.has(key)) watching.set(key, subscribeToMarket(key, kind));
+  for (const [instrumentKey, unsubscribe] of watching)
+    if (!wantedMarkets.has(instrumentKey) && watching.delete(instrumentKey)) unsubscribe();
+  for (const [instrumentKey, kind] of wantedMarkets)
+    if (!watching.has(instrumentKey)) watching.set(instrumentKey, subscribeToMarket(instrumentKey, kind));
 }
 
 /** Shows no message, because the chart does that. */
-export function addDrawAlert(key: string, id: string, meta: { title?: string; name?: string } = {}): StoredAlertRule {
-  const known = drawAlertOf(key, id);
+export function addDrawAlert(
+  instrumentKey: string,
+  drawingId: string,
+  meta: { title?: string; name?: string } = {},
+): StoredAlertRule {
+  const existingRule = drawAlertOf(instrumentKey, drawingId);
   const names = { title: (meta.title ?? '').slice(0, LONGEST_NAME), name: (meta.name ?? '').slice(0, LONGEST_NAME) };
-  const fields = known ? { repeat: known.repeat } : ({ key, draw: id, ...names, repeat: 'once' } as const);
-  const rule = saveRule(known?.id, { type: 'draw', ...fields }, { done: null });
+  const fields = existingRule
+    ? { repeat: existingRule.repeat }
+    : ({ key: instrumentKey, draw: drawingId, ...names, repeat: 'once' } as const);
+  const rule = saveRule(existingRule?.id, { type: 'draw', ...fields }, { done: null });
   watchDraw();
   return rule;
 }
 
-export function removeDrawAlerts(key: string, ids: readonly string[]): void {
-  const gone = removeRules((rule) => rule.type === 'draw' && rule.key === key && ids.includes(rule.draw ?? ''));
-  if (gone.length > 0) void saveAndSyncRules();
+export function removeDrawAlerts(instrumentKey: string, drawingIds: readonly string[]): void {
+  const removedRules = removeRules(
+    (rule) => rule.type === 'draw' && rule.key === instrumentKey && drawingIds.includes(rule.draw ?? ''),
+  );
+  if (removedRules.length > 0) void saveAndSyncRules();
 }
 
-function holds(key: string, { draw }: StoredAlertRule): boolean {
-  return getStoredDrawings(key).some((drawing) => isRecord(drawing) && drawing['id'] === draw);
+function holds(instrumentKey: string, { draw }: StoredAlertRule): boolean {
+  return getStoredDrawings(instrumentKey).some((drawing) => isRecord(drawing) && drawing['id'] === draw);
 }
 
 /**
@@ -62,11 +72,11 @@ function holds(key: string, { draw }: StoredAlertRule): boolean {
  * whether any rule was concerned.
  */
 export function pruneDraw(): boolean {
-  const lost = list().filter((rule) => rule.type === 'draw' && !holds(rule.key ?? '', rule));
-  for (const rule of lost) {
-    const key = Object.keys(readSettingsRecord('chartDraw')).find((other) => holds(other, rule));
-    if (key === undefined) removeRules((one) => one === rule);
-    else rule.key = key;
+  const rulesWithoutDrawing = list().filter((rule) => rule.type === 'draw' && !holds(rule.key ?? '', rule));
+  for (const rule of rulesWithoutDrawing) {
+    const instrumentKey = Object.keys(readSettingsRecord('chartDraw')).find((other) => holds(other, rule));
+    if (instrumentKey === undefined) removeRules((one) => one === rule);
+    else rule.key = instrumentKey;
   }
-  return lost.length > 0;
+  return rulesWithoutDrawing.length > 0;
 }

@@ -27,12 +27,17 @@ function newMyMoves(): StoredAlertRule {
  * Changes the rule on all held assets, and adds it when there is none. `successMessage` is the text of a toast that is
  * shown once the rule is stored.
  */
-export function setMyMoves(on: boolean, h1?: number | null, h24?: number | null, done?: string): StoredAlertRule {
+export function setMyMoves(
+  isEnabled: boolean,
+  hourPercent?: number | null,
+  dayPercent?: number | null,
+  successMessage?: string,
+): StoredAlertRule {
   const rule = myMoves() ?? newMyMoves();
-  rule.enabled = Boolean(on);
-  if (h1 != null) rule.h1 = percent(h1);
-  if (h24 != null) rule.h24 = percent(h24);
-  void saveAndSyncRules(done);
+  rule.enabled = Boolean(isEnabled);
+  if (hourPercent != null) rule.h1 = percent(hourPercent);
+  if (dayPercent != null) rule.h24 = percent(dayPercent);
+  void saveAndSyncRules(successMessage);
   return rule;
 }
 

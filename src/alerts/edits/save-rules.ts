@@ -32,12 +32,12 @@ export interface SaveRuleOptions {
  * Stores the rules at once, sends them to the background job and updates the bell icon. Returns whether they were
  * stored.
  */
-export function saveAndSyncRules(done?: string | null): Promise<boolean> {
-  const written = saveImmediately(done ?? undefined);
+export function saveAndSyncRules(successMessage?: string | null): Promise<boolean> {
+  const saving = saveImmediately(successMessage ?? undefined);
   clearUnusedLastSeen();
   sync();
   updateBell();
-  return written;
+  return saving;
 }
 
 /** An enabled rule may fire again today. Crossings of its drawing while it was disabled don't count. */
@@ -81,52 +81,52 @@ function firedMeanwhile(stored: StoredAlertRule, fields: AlertRuleFields, { open
  * Without an id, or if the rule was deleted meanwhile, a new rule is added.
  */
 export function saveRule(
-  id: string | null | undefined,
+  ruleId: string | null | undefined,
   fields: AlertRuleFields,
-  how: SaveRuleOptions = {},
+  options: SaveRuleOptions = {},
 ): StoredAlertRule {
   clearUnusedLastSeen();
-  const stored = ruleOf(id);
-  const toldNow = stored !== null && firedMeanwhile(stored, fields, how);
-  const rule = stored ?? { id: id || uid(), ...fields, enabled: true };
+  const stored = ruleOf(ruleId);
+  const hasFiredMeanwhile = stored !== null && firedMeanwhile(stored, fields, options);
+  const rule = stored ?? { id: ruleId || uid(), ...fields, enabled: true };
   if (!stored) list().push(rule);
   // The stored details of the previous asset are removed.
   if (rule.asset !== fields.asset) write(rule, ruleAssetFields(null));
   write(rule, fields);
   if (rule.asset) write(rule, ruleAssetFields(getRuleAsset(rule)));
   write(rule, { pf: portfolioOf(rule), ...priceSet(rule) });
-  if (toldNow) rule.enabled = rule.repeat !== 'once';
-  else if (stored && !how.keepSwitch) switchOn(rule);
-  void saveAndSyncRules(how.done === undefined ? T('Оповещение сохранено') : how.done);
+  if (hasFiredMeanwhile) rule.enabled = rule.repeat !== 'once';
+  else if (stored && !options.keepSwitch) switchOn(rule);
+  void saveAndSyncRules(options.done === undefined ? T('Оповещение сохранено') : options.done);
   if (rule.enabled) void requestPermissionIfNeeded();
   return rule;
 }
 
-export function setRuleEnabled(id: string, on: boolean): void {
-  const rule = ruleOf(id);
+export function setRuleEnabled(ruleId: string, isEnabled: boolean): void {
+  const rule = ruleOf(ruleId);
   if (!rule) return;
-  if (on) switchOn(rule);
+  if (isEnabled) switchOn(rule);
   else rule.enabled = false;
   void saveAndSyncRules();
 }
 
 /** Updates the rules of an asset to which the user has given another instrument. The caller saves the rules. */
-export function updateRulesOfAsset(before: Asset, now: Asset): void {
-  for (const rule of list().filter((one) => one.asset === now.id && isRuleAboutAsset(one, before))) {
-    write(rule, ruleAssetFields(now));
+export function updateRulesOfAsset(before: Asset, changed: Asset): void {
+  for (const rule of list().filter((one) => one.asset === changed.id && isRuleAboutAsset(one, before))) {
+    write(rule, ruleAssetFields(changed));
     write(rule, priceSet(rule));
   }
 }
 
-export function removePortfolioRules(id: string): void {
-  const gone = listPortfolioRules(id);
-  if (gone.length === 0) return;
-  removeRules((rule) => gone.includes(rule));
+export function removePortfolioRules(portfolioId: string): void {
+  const removedRules = listPortfolioRules(portfolioId);
+  if (removedRules.length === 0) return;
+  removeRules((rule) => removedRules.includes(rule));
   void saveAndSyncRules();
 }
 
 /** `successMessage` is the text of a toast that is shown once the change is stored. */
-export function remove(id: string, done?: string): void {
-  removeRules((rule) => rule.id === id);
-  void saveAndSyncRules(done);
+export function remove(ruleId: string, successMessage?: string): void {
+  removeRules((rule) => rule.id === ruleId);
+  void saveAndSyncRules(successMessage);
 }

@@ -31,18 +31,23 @@ interface Level {
  * Returns how many units one has become since the level was set. Null when there was no split, or when this can't be
  * decided yet.
  */
-function unitsOf({ id, setAt }: Level, key: string, level: number, price: () => number | null): number | null {
-  const units = splitFactorSince(candles.splits(key), setAt ?? parseIdTimestamp(id));
-  if (units === 1) return null;
-  if (setAt !== undefined) return units;
+function unitsOf(
+  { id, setAt }: Level,
+  instrumentKey: string,
+  level: number,
+  getPrice: () => number | null,
+): number | null {
+  const splitFactor = splitFactorSince(candles.splits(instrumentKey), setAt ?? parseIdTimestamp(id));
+  if (splitFactor === 1) return null;
+  if (setAt !== undefined) return splitFactor;
   // Without a stored time, the current price shows whether the level was set before the split.
-  const now = price();
-  return now && (isUnadjustedPrice(level, now, units) ? units : 1);
+  const now = getPrice();
+  return now && (isUnadjustedPrice(level, now, splitFactor) ? splitFactor : 1);
 }
 
 /** The time is never before the split, since a device whose clock is slow would convert the level again and again. */
-function followedAt(key: string): EpochMilliseconds {
-  return Math.max(Date.now(), ...candles.splits(key).map(getSplitTime));
+function followedAt(instrumentKey: string): EpochMilliseconds {
+  return Math.max(Date.now(), ...candles.splits(instrumentKey).map(getSplitTime));
 }
 
 /**
@@ -52,41 +57,48 @@ function followRule(rule: StoredAlertRule): boolean {
   const share = rule.type === 'price' && getWatchedShare(rule);
   const level = rule.asSet ?? rule.value;
   if (!share || !level) return false;
-  const key = `${TRADINGVIEW}:${share}`;
-  const units = unitsOf(rule, key, level, () => getFreshPrice(getRuleAsset(rule)));
-  if (!units) return false;
+  const instrumentKey = `${TRADINGVIEW}:${share}`;
+  const splitFactor = unitsOf(rule, instrumentKey, level, () => getFreshPrice(getRuleAsset(rule)));
+  if (!splitFactor) return false;
   delete rule.asSet;
   Object.assign(rule, {
-    value: adjustPriceForSplit(level, units),
-    setAt: followedAt(key),
-    units: (rule.units ?? 1) * units,
+    value: adjustPriceForSplit(level, splitFactor),
+    setAt: followedAt(instrumentKey),
+    units: (rule.units ?? 1) * splitFactor,
   });
   return true;
 }
 
-function followed({ asSet, ...drawing }: Drawing, key: string): Drawing | null {
+function followed({ asSet, ...drawing }: Drawing, instrumentKey: string): Drawing | null {
   const points = asSet ?? pickPoints(drawing);
   const [{ v: level }] = ends({ type: drawing.type, ...points });
-  const units = unitsOf(drawing, key, level, () => candles.rows(key, '1D').at(-1)?.[4] ?? null);
-  if (!units) return null;
+  const splitFactor = unitsOf(
+    drawing,
+    instrumentKey,
+    level,
+    () => candles.rows(instrumentKey, '1D').at(-1)?.[4] ?? null,
+  );
+  if (!splitFactor) return null;
   return {
     ...drawing,
-    ...adjustPointsForSplit(points, units),
-    setAt: followedAt(key),
-    units: (drawing.units ?? 1) * units,
+    ...adjustPointsForSplit(points, splitFactor),
+    setAt: followedAt(instrumentKey),
+    units: (drawing.units ?? 1) * splitFactor,
   };
 }
 
-function followDrawings(key: string): boolean {
-  const before = getStoredDrawings(key);
-  const after = before.map((drawing) => (isValidDrawing(drawing) && followed(drawing, key)) || drawing);
+function followDrawings(instrumentKey: string): boolean {
+  const before = getStoredDrawings(instrumentKey);
+  const after = before.map((drawing) => (isValidDrawing(drawing) && followed(drawing, instrumentKey)) || drawing);
   const isChanged = after.some((drawing, i) => drawing !== before[i]);
-  if (isChanged) setDrawings(key, after);
+  if (isChanged) setDrawings(instrumentKey, after);
   return isChanged;
 }
 
 /** Returns whether any level was changed. */
 export function adjustLevelsForSplits(): boolean {
-  const split = Object.keys(readSettingsRecord('chartDraw')).filter((key) => candles.splits(key).length > 0);
+  const split = Object.keys(readSettingsRecord('chartDraw')).filter(
+    (instrumentKey) => candles.splits(instrumentKey).length > 0,
+  );
   return [...list().map(followRule), ...split.map(followDrawings)].includes(true);
 }

@@ -15,13 +15,13 @@ let counted = 1;
  * alerts, which opens the alert history.
  */
 export function showAlertToast(text: string): void {
-  const shown = $$('#toast-root .toast.alert:not(.out)');
-  if (shown.length < MOST) {
+  const visibleToasts = $$('#toast-root .toast.alert:not(.out)');
+  if (visibleToasts.length < MOST) {
     counted = 1;
     toast(text, 'alert', SHOWN_MS);
     return;
   }
-  shown.at(-1)?.remove();
+  visibleToasts.at(-1)?.remove();
   counted++;
   toast(T('Ещё оповещений: {n}', { n: counted }), 'alert', SHOWN_MS, () => void QZ.forms?.alertsSheet?.('history'));
 }

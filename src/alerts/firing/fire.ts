@@ -16,17 +16,21 @@ import { showAlertToast } from './alert-toasts';
 
 /** A rule always uses the same notification id, so that a new notification replaces its previous one. */
 function notify({ id, type }: StoredAlertRule, title: string, body: string): void {
-  const number = String(hashText(id) % 100_000);
-  const kind = type === 'jump' ? 'move' : type === 'liq' ? 'liq' : null;
-  if (kind && native.has('notifyKind')) native.sync('notifyKind', number, title, body, kind);
-  else native.sync('notify', number, title, body);
+  const notificationId = String(hashText(id) % 100_000);
+  const channel = type === 'jump' ? 'move' : type === 'liq' ? 'liq' : null;
+  if (channel && native.has('notifyKind')) native.sync('notifyKind', notificationId, title, body, channel);
+  else native.sync('notify', notificationId, title, body);
 }
 
 /** Reports that a rule has fired. The caller then marks the rule as fired and saves it. */
 export function fire(rule: StoredAlertRule, title: string, body: string): void {
   const { id: alert, type } = rule;
-  const about = { asset: getRuleAssetId(rule), key: (type === 'draw' && rule.key) || null, level: getPriceLevel(rule) };
-  const isNews = addToAlertHistory(rule, { alert, t: Date.now(), title, body, vol: type === 'jump', type, ...about });
+  const subject = {
+    asset: getRuleAssetId(rule),
+    key: (type === 'draw' && rule.key) || null,
+    level: getPriceLevel(rule),
+  };
+  const isNews = addToAlertHistory(rule, { alert, t: Date.now(), title, body, vol: type === 'jump', type, ...subject });
   // The alert came from another device and is in the history already.
   if (!isNews) return;
   notify(rule, title, body);
@@ -35,9 +39,9 @@ export function fire(rule: StoredAlertRule, title: string, body: string): void {
 }
 
 /** Marks a rule as fired, by this app or by the background job. */
-export function markRuleFired(rule: StoredAlertRule, t: EpochMilliseconds): void {
-  rule.lastFired = t;
-  rule.firedDay = isoDate(new Date(t));
+export function markRuleFired(rule: StoredAlertRule, firedAt: EpochMilliseconds): void {
+  rule.lastFired = firedAt;
+  rule.firedDay = isoDate(new Date(firedAt));
   if (rule.repeat === 'once' && rule.type !== 'summary') rule.enabled = false;
-  markFired(rule, t);
+  markFired(rule, firedAt);
 }

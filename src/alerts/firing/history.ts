@@ -30,15 +30,15 @@ type News = Omit<AlertLogEntry, 'id' | 'read'>;
  * It must be created before the rule is marked as fired.
  */
 function nameOf({ id, type, repeat, lastFired = 0 }: StoredAlertRule, { t, body }: News): string | null {
-  const taken = new Set(log().map((entry) => entry.id));
+  const usedIds = new Set(log().map((entry) => entry.id));
   const day = isoDate(new Date(t));
   if (EVENTS.has(type)) {
-    const event = `${id}-${hashText(day.slice(0, 4) + body).toString(36)}`;
-    return taken.has(event) ? null : event;
+    const eventId = `${id}-${hashText(day.slice(0, 4) + body).toString(36)}`;
+    return usedIds.has(eventId) ? null : eventId;
   }
-  let name = `${id}-${repeat === 'once' || ANY_TIME.has(type) ? lastFired.toString(36) : day}`;
-  while (taken.has(name)) name += '+';
-  return name;
+  let entryId = `${id}-${repeat === 'once' || ANY_TIME.has(type) ? lastFired.toString(36) : day}`;
+  while (usedIds.has(entryId)) entryId += '+';
+  return entryId;
 }
 
 /**

@@ -3,8 +3,8 @@ import { AVERAGE_EXCHANGE, DEFAULT_EXCHANGE } from '../../market/exchanges/excha
 
 const PAIR = /^[A-Z\d]+(?:\([A-Z\d]+\))?[A-Z\d]*$/;
 
-export function isPairSymbol(sym: string): boolean {
-  return PAIR.test(sym);
+export function isPairSymbol(symbol: string): boolean {
+  return PAIR.test(symbol);
 }
 
 /**
@@ -14,6 +14,6 @@ export function isPairSymbol(sym: string): boolean {
 export function getPolledSymbol(asset: Asset | null): string | null {
   const { sym, source } = asset ?? {};
   if (!sym) return null;
-  const averaged = source === AVERAGE_EXCHANGE && isPairSymbol(sym) && sym.endsWith('USDT');
-  return !source || source === DEFAULT_EXCHANGE || averaged ? sym : null;
+  const isAveragedPair = source === AVERAGE_EXCHANGE && isPairSymbol(sym) && sym.endsWith('USDT');
+  return !source || source === DEFAULT_EXCHANGE || isAveragedPair ? sym : null;
 }

@@ -15,8 +15,8 @@ const FIRED = 'alerts-fired.json';
 /** The text of the last imported report. The host may fail to delete the file, and it must not be imported twice. */
 let taken: string | null = null;
 
-export function readHostFile(name: string): string | null {
-  const text = native.sync('readFile', name);
+export function readHostFile(fileName: string): string | null {
+  const text = native.sync('readFile', fileName);
   return typeof text === 'string' ? text : null;
 }
 

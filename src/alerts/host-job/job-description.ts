@@ -47,12 +47,12 @@ function asInOpen(rule: StoredAlertRule): StoredAlertRule {
 
 function jumpOf(rule: StoredAlertRule) {
   const asset = getRuleAsset(rule);
-  const share = asset && engine.isTv(asset) && !isQuotedInForeignCurrency(asset) ? asset.tv : undefined;
+  const tradingViewTicker = asset && engine.isTv(asset) && !isQuotedInForeignCurrency(asset) ? asset.tv : undefined;
   return {
     name: jumpName(rule),
     wl: windowLabel(rule.window),
     unit: UNITS[rule.target ?? 'asset'],
-    tv: rule.target === 'index' ? findMarketIndex(rule)?.sym : share,
+    tv: rule.target === 'index' ? findMarketIndex(rule)?.sym : tradingViewTicker,
     mexc: getPolledSymbol(asset) ?? undefined,
   };
 }
@@ -87,9 +87,9 @@ function portfolio({ a, usd, assetSum = usd }: LiveView) {
  * The price from which the change of the day counts: the last close, or the market's price at midnight for an asset
  * that wasn't held then.
  */
-function closeOf(id: string, closed: DayView | null): number | null {
-  const held = closed?.a?.[id];
-  if (held) return held.p;
+function closeOf(id: string, lastClosedDay: DayView | null): number | null {
+  const closedHolding = lastClosedDay?.a?.[id];
+  if (closedHolding) return closedHolding.p;
   const asset = engine.asset(id);
   const market = asset && engine.mk(asset);
   return market ? dayOpen(market) : null;
@@ -113,8 +113,8 @@ export function description() {
   const rules = active();
   const live = adjustViewForSplits(engine.liveView(state.prices, dayNow()));
   const { holdings, cash, adj } = portfolio(live);
-  const closed = engine.lastClosed();
-  const closes = holdings.map(({ id, sym }) => [sym, closeOf(id, closed)]).filter(([, close]) => close);
+  const lastClosedDay = engine.lastClosed();
+  const closes = holdings.map(({ id, sym }) => [sym, closeOf(id, lastClosedDay)]).filter(([, close]) => close);
   return {
     v: 2,
     lang: i18n.lang,
@@ -132,7 +132,7 @@ export function description() {
     channelMoves: T('Резкие движения рынка'),
     channelUpdates: T('Обновления приложения'),
     prevUsd: dayBegan(live),
-    prevD: closed?.d ?? null,
+    prevD: lastClosedDay?.d ?? null,
     prevPrices: Object.fromEntries(closes),
     strings: getNotificationTemplates(),
     channelLiq: T('Ликвидации'),

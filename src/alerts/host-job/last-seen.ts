@@ -16,15 +16,15 @@ interface Mark<Value> {
   forget(): void;
 }
 
-function markIn<Value>(name: string, none: Value | null): Mark<Value> {
-  const [file, record] = [`${name}.json`, `qz-${name}`];
+function markIn<Value>(name: string, emptyValue: Value | null): Mark<Value> {
+  const [fileName, recordName] = [`${name}.json`, `qz-${name}`];
   const read = (): Value | null =>
-    native.available ? parseJson<Value>(readHostFile(file)) : store.loadAux<Value>(record);
+    native.available ? parseJson<Value>(readHostFile(fileName)) : store.loadAux<Value>(recordName);
   const write = (value: Value | null): void => {
-    if (native.available) native.sync('writeFile', file, JSON.stringify(value));
-    else store.saveAux(record, value);
+    if (native.available) native.sync('writeFile', fileName, JSON.stringify(value));
+    else store.saveAux(recordName, value);
   };
-  return { read, write, forget: () => void (read() && write(none)) };
+  return { read, write, forget: () => void (read() && write(emptyValue)) };
 }
 
 export interface LastSeenMarketNews {

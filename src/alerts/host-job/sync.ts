@@ -25,10 +25,10 @@ export function sync(): void {
     void loadSamples().then(sync);
 }
 
-export function setWatch(on: boolean): void {
+export function setWatch(isEnabled: boolean): void {
   const settings = engine.get()?.settings;
-  if (settings) settings.alertWatch2 = Boolean(on);
-  if (on) native.sync('deleteFile', WATCH_OFF_FILE);
+  if (settings) settings.alertWatch2 = Boolean(isEnabled);
+  if (isEnabled) native.sync('deleteFile', WATCH_OFF_FILE);
   void saveImmediately();
   sync();
 }

@@ -16,21 +16,21 @@ export function getPriceLevel({ type, value = 0, cond }: StoredAlertRule): NonNu
 
 function lineOf({ level }: Source, rule: StoredAlertRule | null): AlertTarget['level'] {
   if (level) return { ...level, fired: true };
-  const own = rule && getPriceLevel(rule);
-  return own && { ...own, fired: !rule.enabled && Boolean(rule.lastFired) };
+  const ruleLevel = rule && getPriceLevel(rule);
+  return ruleLevel && { ...ruleLevel, fired: !rule.enabled && Boolean(rule.lastFired) };
 }
 
 /** Returns null when there is no chart. For a rule the argument is `{ alert: id }`. */
 export function chartOf(source: Source): AlertTarget | null {
   const rule = ruleOf(source.alert) ?? (source.asset ? null : expand().find(({ id }) => id === source.alert)) ?? null;
-  const isRules = !source.asset || source.asset === rule?.asset;
-  const asset = isRules ? rule && getRuleAssetIdInOpenDiary(rule) : source.asset;
-  if (asset && engine.asset(asset)) {
+  const isAssetOfRule = !source.asset || source.asset === rule?.asset;
+  const assetId = isAssetOfRule ? rule && getRuleAssetIdInOpenDiary(rule) : source.asset;
+  if (assetId && engine.asset(assetId)) {
     const level = lineOf(source, rule);
-    return level ? { a: asset, level } : { a: asset };
+    return level ? { a: assetId, level } : { a: assetId };
   }
-  const drawnOn = parseSourceAndSymbol(source.key || (rule?.type === 'draw' ? rule.key : null));
-  if (drawnOn) return { q: { ...drawnOn, name: rule?.title || drawnOn.sym } };
+  const market = parseSourceAndSymbol(source.key || (rule?.type === 'draw' ? rule.key : null));
+  if (market) return { q: { ...market, name: rule?.title || market.sym } };
   if (rule?.type !== 'jump' || rule.target !== 'index' || !rule.quote) return null;
   return { q: { src: 'tv', sym: rule.quote, name: jumpName(rule) } };
 }

@@ -7,8 +7,8 @@ export function list(): StoredAlertRule[] {
   return doc ? ((doc.alerts ??= []) as StoredAlertRule[]) : [];
 }
 
-export function ruleOf(id: string | null | undefined): StoredAlertRule | null {
-  return list().find((rule) => rule.id === id) ?? null;
+export function ruleOf(ruleId: string | null | undefined): StoredAlertRule | null {
+  return list().find((rule) => rule.id === ruleId) ?? null;
 }
 
 /** The rules that the lists show. The rule on all held assets is left out, because it has a switch of its own. */
@@ -25,14 +25,14 @@ export function listEnabledRules(...types: AlertType[]): StoredAlertRule[] {
 }
 
 /** The rules on the value of one portfolio. */
-export function listPortfolioRules(id: string): StoredAlertRule[] {
-  return list().filter(({ type, pf }) => type === 'value' && pf === id);
+export function listPortfolioRules(portfolioId: string): StoredAlertRule[] {
+  return list().filter(({ type, pf }) => type === 'value' && pf === portfolioId);
 }
 
 /** Changes the array in place, because all open portfolios share it. Returns the removed rules. */
-export function removeRules(goes: (rule: StoredAlertRule) => boolean): StoredAlertRule[] {
-  const all = list();
-  const gone = all.filter(goes);
-  for (const rule of gone) all.splice(all.indexOf(rule), 1);
-  return gone;
+export function removeRules(shouldRemove: (rule: StoredAlertRule) => boolean): StoredAlertRule[] {
+  const rules = list();
+  const removedRules = rules.filter(shouldRemove);
+  for (const rule of removedRules) rules.splice(rules.indexOf(rule), 1);
+  return removedRules;
 }

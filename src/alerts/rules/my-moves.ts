@@ -23,8 +23,8 @@ export function myMoves(): StoredAlertRule | null {
 function heldMarketAssets(): string[] {
   const held = engine.qtyNow();
   return Object.keys(held).filter((id) => {
-    const asset = Number(held[id]) > 0 ? engine.asset(id) : null;
-    return asset?.kind === 'market' && !asset.archived && !engine.isStable(asset);
+    const assetId = Number(held[id]) > 0 ? engine.asset(id) : null;
+    return assetId?.kind === 'market' && !assetId.archived && !engine.isStable(assetId);
   });
 }
 
@@ -32,26 +32,27 @@ function heldMarketAssets(): string[] {
  * Creates a part of a rule's id from the id of its asset. A number is added when nothing is left of the asset's id, or
  * when another asset has the same letters.
  */
-function shortName(assetId: string, taken: Set<string>): string {
-  const letters = assetId.replace(/[^A-Za-z\d]/g, '').slice(0, 12);
-  const name = letters && !taken.has(letters) ? letters : letters + hashText(assetId).toString(36);
-  taken.add(name);
-  return name;
+function shortName(assetId: string, usedKeys: Set<string>): string {
+  const alphanumericId = assetId.replace(/[^A-Za-z\d]/g, '').slice(0, 12);
+  const assetKey =
+    alphanumericId && !usedKeys.has(alphanumericId) ? alphanumericId : alphanumericId + hashText(assetId).toString(36);
+  usedKeys.add(assetKey);
+  return assetKey;
 }
 
 export function expand(): StoredAlertRule[] {
-  const setting = myMoves();
-  if (!setting?.enabled) return [];
-  const { id: parent, dir = 'any', fired } = setting;
-  const derived: StoredAlertRule[] = [];
-  const taken = new Set<string>();
+  const parentRule = myMoves();
+  if (!parentRule?.enabled) return [];
+  const { id: parent, dir = 'any', fired } = parentRule;
+  const generatedRules: StoredAlertRule[] = [];
+  const usedKeys = new Set<string>();
   for (const asset of heldMarketAssets()) {
-    const name = shortName(asset, taken);
-    for (const { mark, window, threshold } of SPANS) {
-      const [id, value = 0] = [`${parent}_${name}_${mark}`, setting[threshold]];
+    const assetKey = shortName(asset, usedKeys);
+    for (const { mark: idSuffix, window, threshold } of SPANS) {
+      const [id, value = 0] = [`${parent}_${assetKey}_${idSuffix}`, parentRule[threshold]];
       if (!(value > 0)) continue;
       const lastFired = fired?.[id] ?? 0;
-      derived.push({
+      generatedRules.push({
         id,
         type: 'jump',
         target: 'asset',
@@ -66,7 +67,7 @@ export function expand(): StoredAlertRule[] {
       });
     }
   }
-  return derived;
+  return generatedRules;
 }
 
 /** All rules that are checked, stored and generated ones. */
@@ -78,10 +79,10 @@ export function active(): StoredAlertRule[] {
  * Stores when a generated rule has fired. Times of assets that aren't held are kept for a day, because the user may
  * switch back to the portfolio that holds them.
  */
-export function markFired({ id, parent }: StoredAlertRule, t: EpochMilliseconds): void {
-  const setting = myMoves();
-  if (!parent || !setting) return;
+export function markFired({ id, parent }: StoredAlertRule, firedAt: EpochMilliseconds): void {
+  const parentRule = myMoves();
+  if (!parent || !parentRule) return;
   const current = new Set(expand().map((rule) => rule.id));
-  const moments = Object.entries({ ...setting.fired, [id]: t });
-  setting.fired = Object.fromEntries(moments.filter(([one, at]) => current.has(one) || !isOlderThan(at, DAY)));
+  const firedTimes = Object.entries({ ...parentRule.fired, [id]: firedAt });
+  parentRule.fired = Object.fromEntries(firedTimes.filter(([one, at]) => current.has(one) || !isOlderThan(at, DAY)));
 }

@@ -42,12 +42,21 @@ export function isRuleAboutAsset({ sym, tv }: StoredAlertRule, asset: Asset): bo
  */
 export function getRuleAsset(rule: StoredAlertRule): Asset | null {
   const id = getRuleAssetId(rule);
-  const own = id ? engine.asset(id) : null;
+  const openDiaryAsset = id ? engine.asset(id) : null;
   const { ticker, sym = null, source, tv, cur } = rule;
-  if (!id || !ticker || (own && isRuleAboutAsset(rule, own))) return own;
-  const quoted = { ticker, sym, source, tv, cur };
-  const free = own ? `${id} ${tv ?? sym}` : id;
-  return { id: free, ...quoted, name: ticker, cat: '', color: '', kind: 'market', createdAt: 0, archived: false };
+  if (!id || !ticker || (openDiaryAsset && isRuleAboutAsset(rule, openDiaryAsset))) return openDiaryAsset;
+  const marketFields = { ticker, sym, source, tv, cur };
+  const unusedId = openDiaryAsset ? `${id} ${tv ?? sym}` : id;
+  return {
+    id: unusedId,
+    ...marketFields,
+    name: ticker,
+    cat: '',
+    color: '',
+    kind: 'market',
+    createdAt: 0,
+    archived: false,
+  };
 }
 
 /** The id of the rule's asset in the open portfolio. */
@@ -88,8 +97,11 @@ export function getOpenPortfolioId(): string {
 }
 
 /** A rule on a portfolio's value applies to one portfolio only. */
-export function isForOtherPortfolio({ type, pf }: StoredAlertRule, open = getOpenPortfolioId()): boolean {
-  return type === 'value' && Boolean(pf) && pf !== open;
+export function isForOtherPortfolio(
+  { type, pf: rulePortfolioId }: StoredAlertRule,
+  openPortfolioId = getOpenPortfolioId(),
+): boolean {
+  return type === 'value' && Boolean(rulePortfolioId) && rulePortfolioId !== openPortfolioId;
 }
 
 /** Splits an instrument's key such as "tv:NASDAQ:AAPL" at the first colon. */

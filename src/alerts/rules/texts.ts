@@ -22,8 +22,8 @@ export function JUMP_TARGETS(): [JumpTarget, string][] {
   ];
 }
 
-export function windowLabel(window?: number): string {
-  const n = getWindowMinutes({ window });
+export function windowLabel(minutes?: number): string {
+  const n = getWindowMinutes({ window: minutes });
   if (n < 60) return T('{n} мин', { n });
   if (n === 60) return T('1 час');
   return n === 1440 ? T('24 часа') : T('{n} часа', { n: n / 60 });
@@ -66,9 +66,9 @@ function liquidations({ sym, side, min = 0, ex }: StoredAlertRule): string {
 }
 
 function flows({ dir, min = 0 }: StoredAlertRule): string {
-  const way = dir === 'in' ? T('Только приток') : dir === 'out' ? T('Только отток') : T('Приток или отток');
+  const direction = dir === 'in' ? T('Только приток') : dir === 'out' ? T('Только отток') : T('Приток или отток');
   const size = min > 0 ? ` ${T('от {v}', { v: liq.usd(min * 1e6) })}` : '';
-  return `${way}${size} · ${T('итог дня по фондам США')}`;
+  return `${direction}${size} · ${T('итог дня по фондам США')}`;
 }
 
 function crossing(rule: StoredAlertRule): string {

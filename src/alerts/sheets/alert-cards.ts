@@ -42,18 +42,18 @@ function tool(action: string, name: string, label: string): Markup {
 
 export function ruleCard(rule: StoredAlertRule): Markup {
   const text = describe(rule);
-  const edit = tool('edit', 'edit', T('Изменить'));
-  const bin = tool('delete', 'trash', T('Удалить'));
+  const editButton = tool('edit', 'edit', T('Изменить'));
+  const deleteButton = tool('delete', 'trash', T('Удалить'));
   return html`<div class="row alert-row ${!rule.enabled && 'off'}" data-rule="${rule.id}">${sign(rule.type)}
     <button type="button" class="alert-words" data-alert="open"><b>${text}</b><span class="row-s">${noteOf(rule)}</span></button>
-    <span class="alert-tools">${edit}${toggle(rule.enabled, 'alert=switch', text)}${bin}</span></div>`;
+    <span class="alert-tools">${editButton}${toggle(rule.enabled, 'alert=switch', text)}${deleteButton}</span></div>`;
 }
 
-export function alertHistoryCard({ id, type, title, body, t, read }: AlertLogEntry, link: boolean): Markup {
-  const words = html`<b>${title}</b>${body && html`<span class="row-s">${body}</span>`}`;
-  const middle = link
-    ? html`<button type="button" class="alert-words" data-alert="open">${words}</button>`
-    : html`<span class="alert-words">${words}</span>`;
-  return html`<div class="row alert-row ${!read && 'unread'} ${!link && 'still'}" data-entry="${id}">${sign(type)}${middle}
-    <span class="alert-time num">${fmtTime(t, false)}${link && icon('chevR')}</span></div>`;
+export function alertHistoryCard({ id, type, title, body, t, read }: AlertLogEntry, hasChartLink: boolean): Markup {
+  const texts = html`<b>${title}</b>${body && html`<span class="row-s">${body}</span>`}`;
+  const middle = hasChartLink
+    ? html`<button type="button" class="alert-words" data-alert="open">${texts}</button>`
+    : html`<span class="alert-words">${texts}</span>`;
+  return html`<div class="row alert-row ${!read && 'unread'} ${!hasChartLink && 'still'}" data-entry="${id}">${sign(type)}${middle}
+    <span class="alert-time num">${fmtTime(t, false)}${hasChartLink && icon('chevR')}</span></div>`;
 }

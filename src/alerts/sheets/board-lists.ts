@@ -12,32 +12,32 @@ import { alertHistoryCard, ruleCard } from './alert-cards';
 import { fmtDate } from '../../foundation/time/date-text';
 import { dayNow, isoDate } from '../../foundation/time/days';
 
-export function action(name: string, text: string, cls: string, sign?: string): Markup {
-  return html`<button type="button" class="btn ${cls}" data-alert="${name}">${sign && icon(sign)}${text}</button>`;
+export function action(name: string, text: string, cls: string, iconName?: string): Markup {
+  return html`<button type="button" class="btn ${cls}" data-alert="${name}">${iconName && icon(iconName)}${text}</button>`;
 }
 
 function nothing(title: string, text: string | false): Markup {
   return emptyState('bell', { title, text });
 }
 
-function cards(on: boolean): Markup[] {
-  return rules().flatMap((rule) => (Boolean(rule.enabled) === on ? [ruleCard(rule)] : []));
+function cards(isEnabled: boolean): Markup[] {
+  return rules().flatMap((rule) => (Boolean(rule.enabled) === isEnabled ? [ruleCard(rule)] : []));
 }
 
-export function rulesList(withAdd: boolean): Markup {
+export function rulesList(hasAddButton: boolean): Markup {
   const [on, off] = [cards(true), cards(false)];
   const offHead = off.length > 0 && html`<h3 class="grp-h">${T('Выключенные и сработавшие')} · ${off.length}</h3>`;
-  const add = withAdd && action('add', T('Добавить оповещение'), 'sm alert-add', 'plus');
+  const add = hasAddButton && action('add', T('Добавить оповещение'), 'sm alert-add', 'plus');
   const limit = describeBrowserAlertLimit();
-  const invitation =
+  const emptyText =
     off.length === 0 &&
     T('Приложение само скажет, когда цена дойдёт до уровня, рынок резко сдвинется или портфель отойдёт от плана.');
-  return html`${on.length === 0 && nothing(T('Активных оповещений нет'), invitation)}<div class="rows">${on}${offHead}${off}</div>${limit && html`<p class="hint">${limit}</p>`}${add}`;
+  return html`${on.length === 0 && nothing(T('Активных оповещений нет'), emptyText)}<div class="rows">${on}${offHead}${off}</div>${limit && html`<p class="hint">${limit}</p>`}${add}`;
 }
 
 const dayOf = ({ t }: AlertLogEntry): string => isoDate(new Date(t));
 
-export function historyList(links: boolean): Markup {
+export function historyList(hasChartLinks: boolean): Markup {
   // Sorted again, because the background job's alerts are imported later than newer ones of the app.
   const entries = log().toSorted((a, b) => b.t - a.t);
   if (entries.length === 0)
@@ -47,7 +47,7 @@ export function historyList(links: boolean): Markup {
     const before = entries[i - 1];
     const name = day === dayNow() ? T('Сегодня') : fmtDate(day, 'short');
     const head = (!before || dayOf(before) !== day) && html`<h3 class="grp-h">${name}</h3>`;
-    return html`${head}${alertHistoryCard(entry, links && chartOf(entry) !== null)}`;
+    return html`${head}${alertHistoryCard(entry, hasChartLinks && chartOf(entry) !== null)}`;
   });
   const count = T('Последние {n}', { n: entries.length });
   return html`<div class="alert-top"><span>${count}</span>${action('clear', T('Очистить'), 'sm ghost', 'trash')}</div><div class="rows">${rows}</div>`;

@@ -73,8 +73,8 @@ export class AlertSetupTab {
   }
 
   /** Saves a threshold when the user leaves its field. Returns whether the field was one of the thresholds. */
-  changed(id: string): boolean {
-    const field = [this.hour, this.day].find((one) => one.id === id);
+  changed(fieldId: string): boolean {
+    const field = [this.hour, this.day].find((one) => one.id === fieldId);
     if (!field) return false;
     const value = field.value ?? NaN;
     field.set(null);

@@ -52,11 +52,11 @@ function tabLabel(tab: BoardTab): string {
   return tab === 'history' ? counted(T('История'), log().filter(({ read }) => !read).length) : T('Настройка');
 }
 
-function edit({ id, type }: StoredAlertRule, done: () => void): void {
-  if (type === 'liq') QZ.liq?.ruleForm?.(id, done);
-  else if (type === 'mkDiff' || type === 'mkEtf') QZ.mkAlerts?.form(type, done);
-  else if (type === 'draw') drawForm(id, done);
-  else alertForm(id, done);
+function edit({ id, type }: StoredAlertRule, onDone: () => void): void {
+  if (type === 'liq') QZ.liq?.ruleForm?.(id, onDone);
+  else if (type === 'mkDiff' || type === 'mkEtf') QZ.mkAlerts?.form(type, onDone);
+  else if (type === 'draw') drawForm(id, onDone);
+  else alertForm(id, onDone);
 }
 
 export class AlertBoard {

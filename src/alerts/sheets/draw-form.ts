@@ -15,8 +15,8 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { renew } from '../../foundation/ui/reconcile-html';
 import { el } from '../../foundation/ui/elements';
 
-export function drawForm(id: string, done?: () => void): Sheet | null {
-  const rule = ruleOf(id);
+export function drawForm(ruleId: string, onDone?: () => void): Sheet | null {
+  const rule = ruleOf(ruleId);
   if (!rule) return null;
   let repeat: StoredAlertRule['repeat'] = rule.repeat === 'each' ? 'each' : 'once';
   const body = el(html`<div class="form"></div>`);
@@ -30,13 +30,13 @@ export function drawForm(id: string, done?: () => void): Sheet | null {
   const save = (sheet: Sheet): void => {
     const { key, draw: drawing, title, name } = rule;
     sheet.close();
-    saveRule(id, { type: 'draw', key, draw: drawing, title, name, repeat });
-    done?.();
+    saveRule(ruleId, { type: 'draw', key, draw: drawing, title, name, repeat });
+    onDone?.();
   };
   draw();
   return openSheet({
     title: T('Пересечение рисунка'),
     body,
-    buttons: [deleteRuleButton(id, done), { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save }],
+    buttons: [deleteRuleButton(ruleId, onDone), { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save }],
   });
 }

@@ -35,7 +35,7 @@ function fillIn(draft: StoredAlertRule): StoredAlertRule {
 }
 
 export function createRuleDraft(stored: StoredAlertRule | null): StoredAlertRule {
-  const usual = {
+  const defaults = {
     id: '',
     type: 'price',
     cond: 'below',
@@ -44,7 +44,7 @@ export function createRuleDraft(stored: StoredAlertRule | null): StoredAlertRule
     enabled: true,
     time: DEFAULT_SUMMARY_TIME,
   } as const;
-  const draft = fillIn({ ...usual, ...stored });
+  const draft = fillIn({ ...defaults, ...stored });
   // Rules of the other types fire at most once a day.
   if (draft.type !== 'jump' && draft.repeat === 'each') draft.repeat = 'daily';
   return draft;

@@ -36,8 +36,8 @@ function labelled(label: string, control: MarkupPart, note?: MarkupPart): Markup
   return html`<div class="field"><span class="field-l">${label}</span>${control}${note && html`<p class="hint">${note}</p>`}</div>`;
 }
 
-export function numberField(field: NumberField, label: string, look: Omit<NumberFieldOptions, 'label'>): Markup {
-  return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label></div>${field.renderInput({ label, ...look })}</div>`;
+export function numberField(field: NumberField, label: string, options: Omit<NumberFieldOptions, 'label'>): Markup {
+  return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label></div>${field.renderInput({ label, ...options })}</div>`;
 }
 
 function choice(
@@ -51,31 +51,35 @@ function choice(
 }
 
 /** When the user selects another asset, the stored details of the previous one are ignored. */
-function chosen({ draft, own }: RuleForm): StoredAlertRule {
-  return draft.asset === own?.asset ? draft : { ...draft, ticker: undefined };
+function chosen({ draft, own: storedRule }: RuleForm): StoredAlertRule {
+  return draft.asset === storedRule?.asset ? draft : { ...draft, ticker: undefined };
 }
 
 function assetField(form: RuleForm): Markup {
-  const { draft, own, fields } = form;
+  const { draft, own: storedRule, fields } = form;
   const choices = listAssetsForRuleType(draft.type).map(({ id, ticker }) => ({ value: id, text: ticker }));
-  if (own?.asset && !choices.some(({ value }) => value === own.asset))
-    choices.unshift({ value: own.asset, text: tickerOf(own) });
+  if (storedRule?.asset && !choices.some(({ value }) => value === storedRule.asset))
+    choices.unshift({ value: storedRule.asset, text: tickerOf(storedRule) });
   const asset = getRuleAsset(chosen(form));
   return fields.select('asset', T('Актив'), options(choices, draft.asset), draft.asset, asset && coin(asset, 'sm'));
 }
 
-function indexField({ draft, own, fields }: RuleForm): Markup {
+function indexField({ draft, own: storedRule, fields }: RuleForm): Markup {
   const choices = indexList().map((index) => ({ value: index.sym, text: `${indexName(index)} · ${index.sym}` }));
-  if (own?.quote && !choices.some(({ value }) => value === own.quote))
-    choices.unshift({ value: own.quote, text: own.quote });
+  if (storedRule?.quote && !choices.some(({ value }) => value === storedRule.quote))
+    choices.unshift({ value: storedRule.quote, text: storedRule.quote });
   if (choices.length === 0)
     return html`<p class="hint">${T('В «Котировках» нет индексов TradingView — добавьте их там.')}</p>`;
   return fields.select('quote', T('Индекс'), options(choices, draft.quote), draft.quote);
 }
 
 function threshold(form: RuleForm, placeholder: string): Markup {
-  const way = choice(form, 'dir', T('Направление'), { any: T('В любую сторону'), up: T('Рост'), down: T('Падение') });
-  return html`<div class="two alert-two">${way}${numberField(form.value, T('Порог, %'), { placeholder })}</div>`;
+  const directionField = choice(form, 'dir', T('Направление'), {
+    any: T('В любую сторону'),
+    up: T('Рост'),
+    down: T('Падение'),
+  });
+  return html`<div class="two alert-two">${directionField}${numberField(form.value, T('Порог, %'), { placeholder })}</div>`;
 }
 
 function valueNow(form: RuleForm): number | null {
@@ -108,18 +112,18 @@ function bound(form: RuleForm): Markup {
   const now = valueNow(form) || null;
   const side = choice(form, 'cond', T('Условие'), { below: T('Ниже или равно'), above: T('Выше или равно') });
   const value = numberField(form.value, T('Значение, $'), { money: '$', placeholder: fmtPx(now) || '0' });
-  const told = now && toldNow(form, now);
-  return html`<div><div class="two alert-two">${side}${value}</div>${told && html`<p class="hint alert-now">${told}</p>`}</div>`;
+  const currentValue = now && toldNow(form, now);
+  return html`<div><div class="two alert-two">${side}${value}</div>${currentValue && html`<p class="hint alert-now">${currentValue}</p>`}</div>`;
 }
 
 function moveNow(form: RuleForm): MarkupPart {
   const rule = chosen(form);
   const now = move(rule, state.live);
-  const span = T('За {w}: рост / падение', { w: windowLabel(rule.window) });
+  const moveLabel = T('За {w}: рост / падение', { w: windowLabel(rule.window) });
   return (
     now &&
     html`<dl class="slip"><div><dt>${T('Сейчас')}</dt><dd class="num">${fmtJump(rule, now.cur)}</dd></div>
-    <div><dt>${span}</dt><dd class="num"><span class="pos">${pct(now.up)}</span> / <span class="neg">${pct(now.down)}</span></dd></div></dl>`
+    <div><dt>${moveLabel}</dt><dd class="num"><span class="pos">${pct(now.up)}</span> / <span class="neg">${pct(now.down)}</span></dd></div></dl>`
   );
 }
 
@@ -148,11 +152,11 @@ function beginsNow(form: RuleForm): string | false {
 }
 
 function jump(form: RuleForm): MarkupPart {
-  const { draft, own } = form;
+  const { draft, own: storedRule } = form;
   const { target } = draft;
-  const minutes = [...new Set([...WINDOWS, own?.window || WINDOWS[0]])].toSorted((a, b) => a - b);
+  const minutes = [...new Set([...WINDOWS, storedRule?.window || WINDOWS[0]])].toSorted((a, b) => a - b);
   const windows = minutes.map((window) => [window, windowLabel(window)] as const);
-  const how = T(
+  const explanation = T(
     'Срабатывает, когда значение за выбранное время выросло от минимума или упало от максимума на порог и больше.',
   );
   return [
@@ -161,7 +165,7 @@ function jump(form: RuleForm): MarkupPart {
     labelled(T('За время'), chips(windows, draft.window, 'window')),
     threshold(form, target === 'fx' ? '2' : target === 'portfolio' ? '3' : '5'),
     html`<div class="alert-slot">${moveNow(form)}</div>`,
-    html`<p class="hint">${how} ${describeBackgroundAlerts(byTheJob(draft))} ${beginsNow(form)}</p>`,
+    html`<p class="hint">${explanation} ${describeBackgroundAlerts(byTheJob(draft))} ${beginsNow(form)}</p>`,
   ];
 }
 
@@ -178,14 +182,18 @@ const OWN_FIELDS: ReadonlyMap<string, (form: RuleForm) => MarkupPart> = new Map(
 );
 
 /** Lets the user choose between an alert that fires once and a repeating one. */
-export function repeatField(repeat: StoredAlertRule['repeat'], again: 'each' | 'daily', note?: MarkupPart): Markup {
-  const second = again === 'each' ? T('Каждый раз') : T('Раз в день');
+export function repeatField(
+  repeat: StoredAlertRule['repeat'],
+  repeatingOption: 'each' | 'daily',
+  note?: MarkupPart,
+): Markup {
+  const second = repeatingOption === 'each' ? T('Каждый раз') : T('Раз в день');
   return labelled(
     T('Повтор'),
     seg(
       [
         ['once', T('Один раз')],
-        [again, second],
+        [repeatingOption, second],
       ],
       repeat,
       'repeat',

@@ -23,55 +23,55 @@ function decimalsOf({ type }: StoredAlertRule, value: number): number {
   return type === 'price' ? getSmallNumberDecimals(value) : type === 'value' ? 4 : type === 'plan' ? 1 : 2;
 }
 
-export function deleteRuleButton(id: string, done?: () => void): SheetButton {
+export function deleteRuleButton(ruleId: string, onDone?: () => void): SheetButton {
   const onClick = (sheet: Sheet): void => {
     sheet.close();
-    remove(id);
-    done?.();
+    remove(ruleId);
+    onDone?.();
   };
   return { text: T('Удалить'), cls: 'danger', icon: 'trash', onClick };
 }
 
 /** `onDone` is called after the rule was saved or deleted. */
-export function alertForm(editId?: string | null, done?: () => void): Sheet {
-  const stored = ruleOf(editId);
-  const own = stored && { ...stored };
-  const draft = createRuleDraft(own);
-  const opened = own ? { at: Date.now(), fields: toRuleFields(draft) } : undefined;
+export function alertForm(ruleId?: string | null, onDone?: () => void): Sheet {
+  const stored = ruleOf(ruleId);
+  const storedRule = stored && { ...stored };
+  const draft = createRuleDraft(storedRule);
+  const initialState = storedRule ? { at: Date.now(), fields: toRuleFields(draft) } : undefined;
   const body = el(html`<div class="form"></div>`);
   const fields = new FormFields();
   const numbers = new NumberFields(body, draw);
-  const value = numbers.add(draft.value ?? null, (number) => fmtIn(number, decimalsOf(draft, number ?? 0)));
+  const valueField = numbers.add(draft.value ?? null, (number) => fmtIn(number, decimalsOf(draft, number ?? 0)));
 
-  const watched = new WatchedPrices();
-  let isSideChosen = own !== null && isThresholdRule(own);
+  const priceWatcher = new WatchedPrices();
+  let isSideChosen = storedRule !== null && isThresholdRule(storedRule);
 
   function draw(): void {
-    const form = { draft, own, value, fields };
-    watched.show([draft.asset]);
+    const form = { draft, own: storedRule, value: valueField, fields };
+    priceWatcher.show([draft.asset]);
     if (!isSideChosen) draft.cond = suggestCondition(form);
     numbers.draw(ruleFields(form));
     fields.write(body);
   }
 
   function save(sheet: Sheet): void {
-    draft.value = value.value ?? undefined;
-    const fault = findDraftError(draft);
-    if (fault) {
-      toast(fault.text, 'err');
-      if (fault.field === 'value') numbers.focus(value);
+    draft.value = valueField.value ?? undefined;
+    const problem = findDraftError(draft);
+    if (problem) {
+      toast(problem.text, 'err');
+      if (problem.field === 'value') numbers.focus(valueField);
       return;
     }
     sheet.close();
-    saveRule(own?.id, toRuleFields(draft), { opened });
-    done?.();
+    saveRule(storedRule?.id, toRuleFields(draft), { opened: initialState });
+    onDone?.();
   }
 
   body.addEventListener('click', (event) => {
     const { type, target, window, repeat } = (event.target as Element).closest('button')?.dataset ?? {};
     if (type && type !== draft.type) {
       setType(draft, type as AlertType);
-      value.set(null);
+      valueField.set(null);
     } else if (target) draft.target = target as JumpTarget;
     else if (window) draft.window = Number(window);
     else if (repeat) draft.repeat = repeat as StoredAlertRule['repeat'];
@@ -90,18 +90,18 @@ export function alertForm(editId?: string | null, done?: () => void): Sheet {
 
   draw();
   void loadSamples().then(draw);
-  const unhear = on('live', draw);
+  const unsubscribe = on('live', draw);
   const sheet = openSheet({
-    title: own ? T('Оповещение') : T('Новое оповещение'),
+    title: storedRule ? T('Оповещение') : T('Новое оповещение'),
     cls: 'alert-form',
     body,
     buttons: [
-      ...(own ? [deleteRuleButton(own.id, done)] : []),
+      ...(storedRule ? [deleteRuleButton(storedRule.id, onDone)] : []),
       { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save },
     ],
     onClose() {
-      unhear();
-      watched.stopWatching();
+      unsubscribe();
+      priceWatcher.stopWatching();
     },
   });
   $('.chip.active', body)?.scrollIntoView({ block: 'nearest', inline: 'nearest' });

@@ -34,15 +34,15 @@ export function evaluate(live: LiveView | null): void {
   if (!store.leads()) return crossingMemory.sides.clear();
   if (state.online !== true || !isAutomaticWorkAllowed()) return;
 
-  const moved = [pruneDraw(), adjustLevelsForSplits()].includes(true);
-  const facts = createCheckContext(live);
-  const { firings, memory: next } = checkRules(active(), crossingMemory, facts);
-  Object.assign(crossingMemory, next);
+  const hasChangedRules = [pruneDraw(), adjustLevelsForSplits()].includes(true);
+  const context = createCheckContext(live);
+  const { firings, memory: nextMemory } = checkRules(active(), crossingMemory, context);
+  Object.assign(crossingMemory, nextMemory);
   for (const { rule, title, body } of firings) {
     fire(rule, title, body);
-    markRuleFired(rule, facts.now);
+    markRuleFired(rule, context.now);
   }
-  if (!moved && firings.length === 0) return;
+  if (!hasChangedRules && firings.length === 0) return;
   save();
   sync();
 }

@@ -21,13 +21,13 @@ let queue: Promise<unknown> = Promise.resolve();
 const seen = (): number => Math.max(0, Number(lastSeenLiquidation.read()) || 0);
 
 /** Returns the liquidations after the given id, oldest first. While the market falls, they may need several pages. */
-async function since(mark: number, min: number): Promise<LiquidationFeed> {
-  let all = await liq.feed([`after=${mark}`, 'limit=200', `min=${min}`]);
-  for (let page = 1; all.more && page < MOST_PAGES; page++) {
-    const next = await liq.feed([`after=${all.items.at(-1)?.id ?? mark}`, 'limit=200', `min=${min}`]);
-    all = { ...next, items: [...all.items, ...next.items] };
+async function since(lastSeenId: number, min: number): Promise<LiquidationFeed> {
+  let feed = await liq.feed([`after=${lastSeenId}`, 'limit=200', `min=${min}`]);
+  for (let page = 1; feed.more && page < MOST_PAGES; page++) {
+    const nextPage = await liq.feed([`after=${feed.items.at(-1)?.id ?? lastSeenId}`, 'limit=200', `min=${min}`]);
+    feed = { ...nextPage, items: [...feed.items, ...nextPage.items] };
   }
-  return all;
+  return feed;
 }
 
 async function look(): Promise<number> {
@@ -39,40 +39,40 @@ async function look(): Promise<number> {
   // While a rule is cooling down, new liquidations stay on the server. The next check then reports them in one alert.
   if (rules.some(({ lastFired }) => !isOlderThan(lastFired, REST))) return 0;
 
-  const mark = seen();
-  const least = Math.min(...rules.map(({ min }) => Number(min) || 0));
-  const answer = await (mark ? since(mark, least) : liq.feed(['limit=1']));
+  const lastSeenId = seen();
+  const lowestMinimum = Math.min(...rules.map(({ min }) => Number(min) || 0));
+  const feed = await (lastSeenId ? since(lastSeenId, lowestMinimum) : liq.feed(['limit=1']));
   // Another tab or the background job has checked the feed in the meantime.
-  if (!store.leads() || seen() !== mark) return 0;
-  const { items = [], last, more, gap, now = Date.now() } = answer;
+  if (!store.leads() || seen() !== lastSeenId) return 0;
+  const { items = [], last, more, gap, now = Date.now() } = feed;
   // Nothing is reported by the first check, after a long interruption, or when the server's ids have started again.
   // Only the last id is stored.
-  if (!mark || gap || last < mark) {
+  if (!lastSeenId || gap || last < lastSeenId) {
     lastSeenLiquidation.write(last || 0);
     return 0;
   }
 
-  const news = items.filter(({ at }) => now - at <= NO_NEWS);
-  let fired = 0;
+  const recentEvents = items.filter(({ at }) => now - at <= NO_NEWS);
+  let firedCount = 0;
   for (const rule of listEnabledRules('liq')) {
-    const events = news.filter((event) => liq.matches(rule, event));
+    const events = recentEvents.filter((event) => liq.matches(rule, event));
     if (events.length === 0) continue;
     const { title, body } = liq.alertText(rule, events);
     fire(rule, title, body);
     rule.lastFired = Date.now();
-    fired++;
+    firedCount++;
   }
   // If there are more liquidations than the maximum number of pages holds, the rest are skipped.
-  lastSeenLiquidation.write((!more && items.at(-1)?.id) || last || mark);
-  if (fired > 0) save();
-  return fired;
+  lastSeenLiquidation.write((!more && items.at(-1)?.id) || last || lastSeenId);
+  if (firedCount > 0) save();
+  return firedCount;
 }
 
 /** Checks run one after another. Returns how many rules have fired; never fails. */
 export function liqTick(): Promise<number> {
-  const fired = queue.then(look).catch(() => 0);
-  queue = fired;
-  return fired;
+  const firedCount = queue.then(look).catch(() => 0);
+  queue = firedCount;
+  return firedCount;
 }
 
 export const startLiq = createTickTimer(liqTick, 'QZ_LIQ_ALERT_MS', 15 * SECOND);

@@ -32,8 +32,8 @@ type Sources = readonly { id: string; summary?: unknown }[];
 
 let looking: Promise<number> | null = null;
 
-function summaryOf(sources: Sources, name: string): Summary {
-  return sources.find(({ id }) => id === name)?.summary ?? {};
+function summaryOf(sources: Sources, sourceId: string): Summary {
+  return sources.find(({ id }) => id === sourceId)?.summary ?? {};
 }
 
 export function mkMarks(sources: Sources): LastSeenMarketNews {
@@ -71,33 +71,33 @@ export function mkText(kind: 'mkDiff' | 'mkEtf', summary: Summary): Notification
 async function look(): Promise<number> {
   await whenAutomaticWorkAllowed();
   if (!store.leads()) return 0;
-  const wanted = listEnabledRules('mkDiff', 'mkEtf').length > 0;
-  if (!wanted) lastSeenMarketNews.forget();
-  if (!wanted || !QZ.server?.enabled()) return 0;
+  const hasRules = listEnabledRules('mkDiff', 'mkEtf').length > 0;
+  if (!hasRules) lastSeenMarketNews.forget();
+  if (!hasRules || !QZ.server?.enabled()) return 0;
 
   const { items } = await markets.fetchList();
   if (!store.leads()) return 0;
-  const [now, seen] = [mkMarks(items), lastSeenMarketNews.read()];
+  const [latest, seen] = [mkMarks(items), lastSeenMarketNews.read()];
   if (!isRecord(seen)) {
-    lastSeenMarketNews.write(now);
+    lastSeenMarketNews.write(latest);
     return 0;
   }
 
   const [difficulty, flows] = [summaryOf(items, 'difficulty'), summaryOf(items, 'etf')];
-  const adjusted = Boolean(now.diff && seen.diff && now.diff !== seen.diff);
-  const newDay = now.etf !== null && now.etf > (seen.etf ?? '');
-  const firings = [
-    ...(adjusted ? listEnabledRules('mkDiff') : []),
-    ...(newDay ? listEnabledRules('mkEtf').filter((rule) => mkEtfMatches(rule, flows)) : []),
+  const isDifficultyAdjusted = Boolean(latest.diff && seen.diff && latest.diff !== seen.diff);
+  const hasNewFundDay = latest.etf !== null && latest.etf > (seen.etf ?? '');
+  const matchingRules = [
+    ...(isDifficultyAdjusted ? listEnabledRules('mkDiff') : []),
+    ...(hasNewFundDay ? listEnabledRules('mkEtf').filter((rule) => mkEtfMatches(rule, flows)) : []),
   ];
-  for (const rule of firings) {
+  for (const rule of matchingRules) {
     const { title, body } = rule.type === 'mkEtf' ? flowsText(flows) : difficultyText(difficulty);
     fire(rule, title, body);
     rule.lastFired = Date.now();
   }
-  lastSeenMarketNews.write({ diff: now.diff || seen.diff, etf: newDay ? now.etf : seen.etf });
-  if (firings.length > 0) save();
-  return firings.length;
+  lastSeenMarketNews.write({ diff: latest.diff || seen.diff, etf: hasNewFundDay ? latest.etf : seen.etf });
+  if (matchingRules.length > 0) save();
+  return matchingRules.length;
 }
 
 /** A call while a check is running returns the same promise. Returns how many rules have fired; never fails. */

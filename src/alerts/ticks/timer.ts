@@ -5,11 +5,11 @@ import { native } from '../../foundation/native';
  * can set another interval. Nothing is checked while the page is hidden, because the background job does that. The
  * Windows program goes on, because it works in the tray.
  */
-export function createTickTimer(tick: () => unknown, pace: string, usualMs: number): () => void {
+export function createTickTimer(tick: () => unknown, intervalGlobalName: string, defaultMs: number): () => void {
   let timer: ReturnType<typeof setInterval> | undefined;
   return () => {
     clearInterval(timer);
-    const ms = Number(Reflect.get(globalThis, pace)) || usualMs;
-    timer = setInterval(() => (native.desktop || !document.hidden) && tick(), ms);
+    const intervalMs = Number(Reflect.get(globalThis, intervalGlobalName)) || defaultMs;
+    timer = setInterval(() => (native.desktop || !document.hidden) && tick(), intervalMs);
   };
 }

@@ -44,10 +44,10 @@ async function ask(ticker: string, day: Day): Promise<Answer> {
 /** Fetches the close of a day that is older than the share's stored candles. Answers are cached. */
 export async function fetchCloseBeforeArchive({ tv }: Asset, day: Day): Promise<Answer> {
   if (!tv) return null;
-  const name = `${tv} ${day}`;
-  const known = answers.get(name);
-  if (known && (!isOlderThan(known.at, ASK_AGAIN) || (await known.answer) !== undefined)) return known.answer;
-  const answer = ask(tv, day);
-  answers.set(name, { at: Date.now(), answer });
-  return answer;
+  const cacheKey = `${tv} ${day}`;
+  const cached = answers.get(cacheKey);
+  if (cached && (!isOlderThan(cached.at, ASK_AGAIN) || (await cached.answer) !== undefined)) return cached.answer;
+  const result = ask(tv, day);
+  answers.set(cacheKey, { at: Date.now(), answer: result });
+  return result;
 }

@@ -22,9 +22,9 @@ export interface DayPriceLookup {
 }
 
 /** Reads a market's closing price of a day from the stored hourly candles. */
-export function getHourlyClose(key: string | null, day: Day): KnownPrice | null {
-  const p = key ? series.dayClose(key, day) : null;
-  return key && p ? { p, final: series.hasDay(key, day), at: series.dayToldTo(key, day) } : null;
+export function getHourlyClose(marketKey: string | null, day: Day): KnownPrice | null {
+  const p = marketKey ? series.dayClose(marketKey, day) : null;
+  return marketKey && p ? { p, final: series.hasDay(marketKey, day), at: series.dayToldTo(marketKey, day) } : null;
 }
 
 /**
@@ -34,23 +34,23 @@ export function getHourlyClose(key: string | null, day: Day): KnownPrice | null 
  */
 export function selectClosingPrices(
   assets: readonly Asset[],
-  held: Readonly<Amounts> | null,
+  heldUnits: Readonly<Amounts> | null,
   prices: DayPriceLookup,
 ): Map<string, KnownPrice> | null {
   const closes = new Map<string, KnownPrice>();
-  let priced = false;
+  let hasExchangePrice = false;
   for (const asset of assets) {
-    const exchange = isExchangePriced(asset);
-    const seen = asset.kind === 'cash' ? null : prices.seen(asset);
-    const close = exchange ? pickBetterPrice(prices.close(asset), seen) : seen;
+    const isPricedByExchange = isExchangePriced(asset);
+    const otherPrice = asset.kind === 'cash' ? null : prices.seen(asset);
+    const close = isPricedByExchange ? pickBetterPrice(prices.close(asset), otherPrice) : otherPrice;
     // A price that isn't final would never be improved for an asset that wasn't held.
-    if (!close || !(close.final || !held || held[asset.id])) continue;
+    if (!close || !(close.final || !heldUnits || heldUnits[asset.id])) continue;
     closes.set(asset.id, close);
-    priced ||= exchange;
+    hasExchangePrice ||= isPricedByExchange;
   }
-  if (priced) return closes;
-  if (!held) return null;
-  const owned = assets.filter(({ id }) => held[id]);
+  if (hasExchangePrice) return closes;
+  if (!heldUnits) return null;
+  const owned = assets.filter(({ id }) => heldUnits[id]);
   if (owned.some((asset) => isExchangePriced(asset) && !prices.isUntraded(asset))) return null;
   const shares = owned.filter((asset) => engine.isTv(asset) && !getHeldFiatCode(asset));
   return shares.length === 0 || shares.some((share) => closes.has(share.id) || prices.known(share)) ? closes : null;

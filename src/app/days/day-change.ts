@@ -46,12 +46,12 @@ function closedAt(key: MarketKey): number | null {
 
 /** The price of a market at the last midnight, from which today's change counts; null until it is known. */
 export function dayOpen(key: MarketKey): number | null {
-  const base = bases.get(key);
-  return closedAt(key) ?? (base?.day === getLastMidnight() ? base.o : null);
+  const stored = bases.get(key);
+  return closedAt(key) ?? (stored?.day === getLastMidnight() ? stored.o : null);
 }
 
-export function storeDayOpenPrice(key: MarketKey, day: EpochMilliseconds, o: number): void {
-  bases.set(key, { day, o });
+export function storeDayOpenPrice(key: MarketKey, midnight: EpochMilliseconds, price: number): void {
+  bases.set(key, { day: midnight, o: price });
 }
 
 /**
@@ -60,17 +60,17 @@ export function storeDayOpenPrice(key: MarketKey, day: EpochMilliseconds, o: num
  */
 export function findPriceAtMoment(
   candles: readonly Pick<Candle, 't' | 'o' | 'c'>[],
-  t: EpochMilliseconds,
-  length: EpochMilliseconds,
+  moment: EpochMilliseconds,
+  candleLength: EpochMilliseconds,
 ): number {
-  const before = candles.find((candle) => candle.t === t - length);
-  const own = candles.find((candle) => candle.t === t);
+  const before = candles.find((candle) => candle.t === moment - candleLength);
+  const own = candles.find((candle) => candle.t === moment);
   return positiveOrNull(before?.c) ?? positiveOrNull(own?.o) ?? 0;
 }
 
 /** The price at midnight from daily candles; 0 when it is unknown. */
-export function dayBase(days: readonly Pick<Candle, 't' | 'o' | 'c'>[], midnight: EpochMilliseconds): number {
-  return findPriceAtMoment(days, midnight, DAY);
+export function dayBase(dailyCandles: readonly Pick<Candle, 't' | 'o' | 'c'>[], midnight: EpochMilliseconds): number {
+  return findPriceAtMoment(dailyCandles, midnight, DAY);
 }
 
 /**
@@ -78,6 +78,6 @@ export function dayBase(days: readonly Pick<Candle, 't' | 'o' | 'c'>[], midnight
  * it often has the other sign.
  */
 export function dayChange(key: MarketKey, quote: QuoteEntry | undefined): number | null {
-  const base = quote && quote.p > 0 ? dayOpen(key) : null;
-  return quote && base ? quote.p / base - 1 : null;
+  const midnightPrice = quote && quote.p > 0 ? dayOpen(key) : null;
+  return quote && midnightPrice ? quote.p / midnightPrice - 1 : null;
 }

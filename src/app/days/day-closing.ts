@@ -39,40 +39,42 @@ async function learnShares(doc: Diary, days: readonly Day[]): Promise<void> {
 }
 
 async function closeDays(doc: Diary, closed: Day[]): Promise<void> {
-  const [seen, heardAt] = [lastPrices(doc.live), { ...doc.live?.heardAt }];
+  const [livePrices, heardAt] = [lastPrices(doc.live), { ...doc.live?.heardAt }];
   await Promise.all([series.ensureHourly().catch(() => {}), learnShares(doc, engine.missingDays())]);
   if (engine.get() !== doc) return;
 
-  const closes = (day: Day, rates: DayExchangeRates): Map<string, KnownPrice> | null => {
-    const prices = convertPricesToDayRates(seen.get(day) ?? {}, groupAssetsByCurrency(doc), rates);
-    const merelySeen = (id: string): KnownPrice | null => {
+  const selectPrices = (day: Day, rates: DayExchangeRates): Map<string, KnownPrice> | null => {
+    const prices = convertPricesToDayRates(livePrices.get(day) ?? {}, groupAssetsByCurrency(doc), rates);
+    const getLivePrice = (id: string): KnownPrice | null => {
       const p = prices[id];
       if (p) return toKnownPrice(requireComputedDiary(), { heardAt }, day, id, p);
       // The exchange rate of that day isn't known yet, so the price stays in the dollars of the moment when it was
       // seen. It is applied again once the rate is known.
-      const then = seen.get(day)?.[id];
+      const then = livePrices.get(day)?.[id];
       return then ? toKnownPrice(requireComputedDiary(), {}, day, id, then) : null;
     };
     return selectClosingPrices(doc.assets, engine.qtyForDay(day), {
       close: (asset) => getHourlyClose(engine.mk(asset), day),
-      seen: (asset) => pickBetterPrice(getShareCloseInDollars(asset, day, rates), merelySeen(asset.id)),
+      seen: (asset) => pickBetterPrice(getShareCloseInDollars(asset, day, rates), getLivePrice(asset.id)),
       isUntraded: (asset) => series.isUntraded(engine.mk(asset), day),
       known: (share) => Boolean(engine.lastPrice(share.id) || getMidnightPrice(share, day)),
     });
   };
-  const open = engine.missingDays();
-  const now: DayExchangeRates = { fx: engine.fxNow(), fxs: engine.ratesNow() };
-  if (!open.some((day) => closes(day, now))) return;
-  const ratesOn = await fetchClosingRates(open);
+  const openDays = engine.missingDays();
+  const currentRates: DayExchangeRates = { fx: engine.fxNow(), fxs: engine.ratesNow() };
+  if (!openDays.some((day) => selectPrices(day, currentRates))) return;
+  const ratesOn = await fetchClosingRates(openDays);
   if (engine.get() !== doc) return;
 
-  for (const day of open) {
+  for (const day of openDays) {
     const rates = ratesOn(day);
-    const known = closes(day, rates);
+    const known = selectPrices(day, rates);
     if (!known) continue;
-    const look = seen.get(day)?.[BITCOIN_PRICE_KEY];
-    const lastLook = look ? toKnownPrice(requireComputedDiary(), { heardAt }, day, BITCOIN_PRICE_KEY, look) : null;
-    const btcPx = pickBetterPrice(getHourlyClose(series.btcKey(), day), lastLook);
+    const liveBitcoinPrice = livePrices.get(day)?.[BITCOIN_PRICE_KEY];
+    const knownBitcoinPrice = liveBitcoinPrice
+      ? toKnownPrice(requireComputedDiary(), { heardAt }, day, BITCOIN_PRICE_KEY, liveBitcoinPrice)
+      : null;
+    const btcPx = pickBetterPrice(getHourlyClose(series.btcKey(), day), knownBitcoinPrice);
     if (engine.closeDay(day, Object.fromEntries(known), { ...rates, src: 'auto', btcPx })) closed.push(day);
   }
   // Today's candle started from an older close. The next live view starts it again.

@@ -31,12 +31,12 @@ export async function fetchClosingRates(days: readonly Day[]): Promise<(day: Day
   await waitAtMost(PATIENCE, adjustQuotesToMidnight());
   const codes = engine.fiatCodes();
   const coins = Object.entries(engine.ratesNow() ?? {}).filter(([code]) => !codes.includes(code));
-  const heard = engine.heardSoFar();
-  const reckoned = new Map(
+  const exchangerQuotes = engine.heardSoFar();
+  const fetchedRates = new Map(
     await Promise.all(
       codes.map(async (code) => {
-        const silent = days.filter((day) => !heard[day]?.[code]);
-        const rates = withTimeout(fetchPastRates(code, silent), PATIENCE);
+        const daysWithoutQuote = days.filter((day) => !exchangerQuotes[day]?.[code]);
+        const rates = withTimeout(fetchPastRates(code, daysWithoutQuote), PATIENCE);
         return [code, await rates.catch(() => null)] as const;
       }),
     ),
@@ -46,7 +46,8 @@ export async function fetchClosingRates(days: readonly Day[]): Promise<(day: Day
     const fxb: Amounts = Object.create(null);
     const fxAway: Amounts = Object.create(null);
     for (const code of codes) {
-      const { rate, buy, away }: Partial<KnownRate> = heard[day]?.[code] ?? reckoned.get(code)?.get(day) ?? {};
+      const { rate, buy, away }: Partial<KnownRate> =
+        exchangerQuotes[day]?.[code] ?? fetchedRates.get(code)?.get(day) ?? {};
       if (rate) fxs[code] = rate;
       if (buy) fxb[code] = buy;
       if (away) fxAway[code] = away;

@@ -8,27 +8,27 @@ import type { ExchangeSession } from '../../market/shares/opening-hours';
 export const MAX_MARKET_CLOSURE = 10 * DAY;
 
 /** Interpolates between two prices. `fraction` goes from 0 to 1. */
-export function interpolateLinear(from: number, to: number, part: number): number {
-  return from + (to - from) * Math.min(1, part);
+export function interpolateLinear(from: number, to: number, fraction: number): number {
+  return from + (to - from) * Math.min(1, fraction);
 }
 
 /**
  * How much of a session's trading time had passed by a moment. Hours with less trade, as at weekends, count for less.
  */
 export function getElapsedTradingTime({ hours }: ExchangeSession, moment: EpochMilliseconds): EpochMilliseconds {
-  return hours.reduce((sum, [from, to, pace]) => sum + Math.max(0, Math.min(moment, to) - from) * pace, 0);
+  return hours.reduce((sum, [from, to, weight]) => sum + Math.max(0, Math.min(moment, to) - from) * weight, 0);
 }
 
 /** The moment of a session that lies the given trading time before another moment. */
 export function subtractTradingTime(
   session: ExchangeSession,
   moment: EpochMilliseconds,
-  earlier: EpochMilliseconds,
+  duration: EpochMilliseconds,
 ): EpochMilliseconds {
-  let left = getElapsedTradingTime(session, moment) - earlier;
-  for (const [from, to, pace] of session.hours) {
-    if (left <= (to - from) * pace) return from + Math.max(0, left) / pace;
-    left -= (to - from) * pace;
+  let left = getElapsedTradingTime(session, moment) - duration;
+  for (const [from, to, weight] of session.hours) {
+    if (left <= (to - from) * weight) return from + Math.max(0, left) / weight;
+    left -= (to - from) * weight;
   }
   return session.end;
 }
@@ -37,8 +37,8 @@ export function subtractTradingTime(
  * The age that an interpolated price counts as having: the farther away the known prices on both sides are, the less
  * certain it is. The parameters are the times since the price before and until the price after.
  */
-export function estimatePriceAge(since: EpochMilliseconds, until: EpochMilliseconds): EpochMilliseconds {
-  return until > 0 ? (since * until) / (since + until) : 0;
+export function estimatePriceAge(sincePrevious: EpochMilliseconds, untilNext: EpochMilliseconds): EpochMilliseconds {
+  return untilNext > 0 ? (sincePrevious * untilNext) / (sincePrevious + untilNext) : 0;
 }
 
 /** An estimated price. `at` is the moment as of which it counts: the less certain the estimate, the earlier. */
@@ -48,13 +48,13 @@ export type EstimatedPrice = Readonly<{ p: number; at: EpochMilliseconds }>;
 export function estimatePriceInSession(
   session: ExchangeSession,
   moment: EpochMilliseconds,
-  opened: number,
-  last: number,
-  until: EpochMilliseconds = session.end,
+  openPrice: number,
+  lastPrice: number,
+  lastPriceAt: EpochMilliseconds = session.end,
 ): EstimatedPrice {
-  const [through, whole] = [getElapsedTradingTime(session, moment), getElapsedTradingTime(session, until)];
-  const doubt = estimatePriceAge(through, whole - through);
-  return { p: interpolateLinear(opened, last, through / whole), at: subtractTradingTime(session, moment, doubt) };
+  const [elapsed, total] = [getElapsedTradingTime(session, moment), getElapsedTradingTime(session, lastPriceAt)];
+  const age = estimatePriceAge(elapsed, total - elapsed);
+  return { p: interpolateLinear(openPrice, lastPrice, elapsed / total), at: subtractTradingTime(session, moment, age) };
 }
 
 /**
@@ -62,12 +62,12 @@ export function estimatePriceInSession(
  * is the last one that had begun by the moment.
  */
 export function estimatePriceFromCandle(
-  [t, opened, , , closed]: StoredRow,
+  [t, openPrice, , , closePrice]: StoredRow,
   session: ExchangeSession,
   moment: EpochMilliseconds,
 ): EstimatedPrice {
   // On a holiday the last close before still holds.
   return t < Date.parse(session.date)
-    ? { p: closed, at: moment }
-    : estimatePriceInSession(session, moment, opened, closed);
+    ? { p: closePrice, at: moment }
+    : estimatePriceInSession(session, moment, openPrice, closePrice);
 }

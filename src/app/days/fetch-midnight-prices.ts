@@ -179,9 +179,9 @@ interface Wanted {
   day: Day;
 }
 
-async function askAll(wanted: readonly Wanted[]): Promise<void> {
+async function askAll(shareDays: readonly Wanted[]): Promise<void> {
   const due = new Map<string, { share: Asset; midnights: EpochMilliseconds[] }>();
-  for (const { share, day } of wanted) {
+  for (const { share, day } of shareDays) {
     const midnight = dayEndMs(day);
     if (!isDue(share, midnight)) continue;
     const name = `${share.tv} ${candlesOf(midnight)[0]}`;
@@ -198,7 +198,7 @@ let asking: Promise<void> = Promise.resolve();
  * Fetches midnight prices that only a source knows. Callers await this before they read the prices, and calls at the
  * same time share their requests. It never fails, and waits no longer than the timeout.
  */
-export async function fetchMidnightPrices(wanted: readonly Wanted[]): Promise<void> {
-  asking = asking.then(() => askAll(wanted));
+export async function fetchMidnightPrices(shareDays: readonly Wanted[]): Promise<void> {
+  asking = asking.then(() => askAll(shareDays));
   await waitAtMost(PATIENCE, asking);
 }

@@ -43,20 +43,24 @@ export function getRecentPrice({ tv = '' }: Asset): number | null {
 }
 
 /** What the future cost when the metal's price was received. After a sleep that may be a while ago. */
-function priceThen(rows: YahooRows, tf: Timeframe, heard: EpochMilliseconds): number {
-  const [t = 0, opened = NaN, , , closed = NaN] = rows.findLast((row) => row[0] <= heard) ?? [];
-  return interpolateLinear(opened, closed, (heard - t) / (Math.min(t + getTimeframeLength(tf), Date.now()) - t));
+function priceThen(rows: YahooRows, tf: Timeframe, receivedAt: EpochMilliseconds): number {
+  const [t = 0, openPrice = NaN, , , closePrice = NaN] = rows.findLast((row) => row[0] <= receivedAt) ?? [];
+  return interpolateLinear(
+    openPrice,
+    closePrice,
+    (receivedAt - t) / (Math.min(t + getTimeframeLength(tf), Date.now()) - t),
+  );
 }
 
 export async function fetchCandlesFromFutures(
   metal: Asset,
-  tf: Timeframe,
+  timeframe: Timeframe,
   from: EpochMilliseconds,
 ): Promise<YahooRows> {
-  const rows = await yahoo.history(getFuturesSymbol(metal) ?? '', tf, from);
-  const times = (getRecentPrice(metal) ?? NaN) / priceThen(rows, tf, state.tvq[metal.tv ?? '']?.ts ?? 0);
-  if (!(times > 0)) return [];
-  const along: YahooRows = rows.map(([t, o, h, l, c]) => [t, o * times, h * times, l * times, c * times, null]);
-  if (rows.partial) along.partial = true;
-  return along;
+  const rows = await yahoo.history(getFuturesSymbol(metal) ?? '', timeframe, from);
+  const scale = (getRecentPrice(metal) ?? NaN) / priceThen(rows, timeframe, state.tvq[metal.tv ?? '']?.ts ?? 0);
+  if (!(scale > 0)) return [];
+  const scaled: YahooRows = rows.map(([t, o, h, l, c]) => [t, o * scale, h * scale, l * scale, c * scale, null]);
+  if (rows.partial) scaled.partial = true;
+  return scaled;
 }

@@ -35,8 +35,8 @@ const STEP = 5 * MINUTE;
  * The moment as of which a price counts if nothing was traded since. A price that was reported after `end` counts as a
  * few milliseconds before it: the later the report, the closer.
  */
-function momentOf(told: EpochMilliseconds, end: EpochMilliseconds): EpochMilliseconds {
-  return told < end ? told : end - Math.ceil(Math.max(0, end + TOLD_LATE - told) / STEP);
+function momentOf(reportedAt: EpochMilliseconds, end: EpochMilliseconds): EpochMilliseconds {
+  return reportedAt < end ? reportedAt : end - Math.ceil(Math.max(0, end + TOLD_LATE - reportedAt) / STEP);
 }
 
 /** The daily candle of a date, else the last one before. */
@@ -54,12 +54,12 @@ function dayUpTo(share: Asset, date: Day): StoredRow | undefined {
 function byHours(
   share: Asset,
   end: EpochMilliseconds,
-  ofDay: StoredRow,
+  dailyCandle: StoredRow,
   since: EpochMilliseconds,
 ): EstimatedPrice | null {
   const [t = 0, opened = 0, , , closed = 0] =
     candles.rows(getShareCandlesKey(share), '1h', end - MAX_MARKET_CLOSURE, end).at(-1) ?? [];
-  if (t < since || isSplitSizedJump(closed, ofDay[3], ofDay[2])) return null;
+  if (t < since || isSplitSizedJump(closed, dailyCandle[3], dailyCandle[2])) return null;
   return {
     p: interpolateLinear(opened, closed, (end - t) / HOUR),
     at: end - estimatePriceAge(end - t, t + HOUR - end),
@@ -77,14 +77,14 @@ function archived(share: Asset, day: Day, end: EpochMilliseconds): KnownPrice | 
   }
   // A price from before the session began belongs to another day.
   if (settled < session.start) return null;
-  const ofDay = dayUpTo(share, session.date);
-  if (!ofDay) return null;
+  const dailyCandle = dayUpTo(share, session.date);
+  if (!dailyCandle) return null;
   const isOver = settled >= session.end + TOLD_LATE;
-  const known = estimatePriceFromCandle(ofDay, session, end);
+  const known = estimatePriceFromCandle(dailyCandle, session, end);
   if (session.end <= end) return { ...known, final: isOver, at: momentOf(settled, end) };
   if (!isOver) return null;
   const hasHours = candles.settledTo(getShareCandlesKey(share), '1h') >= end + HOUR;
-  const hour = byHours(share, end, ofDay, Math.min(ofDay[0], session.start));
+  const hour = byHours(share, end, dailyCandle, Math.min(dailyCandle[0], session.start));
   // The last hourly candle is final if no source has a better one, or if the exchange had closed by then, as at a
   // weekend whose trading belongs to Monday's session.
   const isLast = isTooOldForMinuteCandles(end) || (hour !== null && !isExchangeOpen(share.tv ?? '', end));
@@ -133,16 +133,16 @@ function quoted({ tv = '' }: Asset, day: Day, end: EpochMilliseconds): KnownPric
  */
 export function getMidnightPrice(share: Asset, day: Day): KnownPrice | null {
   const end = dayEndMs(day);
-  const told = getFetchedMidnightPrice(share, end);
-  const known = told?.final ? told : pickBetterPrice(told, archived(share, day, end));
+  const fetched = getFetchedMidnightPrice(share, end);
+  const known = fetched?.final ? fetched : pickBetterPrice(fetched, archived(share, day, end));
   return known?.final ? known : pickBetterPrice(known, quoted(share, day, end));
 }
 
 /** A share's change since midnight as a fraction; null until it is known. */
 export function getShareDayChange(share: Asset): number | null {
   const { p, ch = null } = state.tvq[share.tv ?? ''] ?? {};
-  const before = p ? getMidnightPrice(share, addDays(dayNow(), -1))?.p : null;
-  if (!p || !before) return null;
+  const midnightPrice = p ? getMidnightPrice(share, addDays(dayNow(), -1))?.p : null;
+  if (!p || !midnightPrice) return null;
   // On the day of a split the two prices may be in different units, so the exchange's own figure is used.
-  return isSplitSizedJump(p, before) ? ch : p / before - 1;
+  return isSplitSizedJump(p, midnightPrice) ? ch : p / midnightPrice - 1;
 }

@@ -13,8 +13,8 @@ export interface MissingLastClose {
 }
 
 function lackingOn({ d, awaits = [] }: DayRecord): MissingLastClose[] {
-  const guessed = requireComputedDiary().unpricedHoldings.filter((one) => one.d === d);
-  return [...guessed.map(({ id }) => ({ id, seen: false })), ...awaits.map((id) => ({ id, seen: true }))];
+  const unpriced = requireComputedDiary().unpricedHoldings.filter((one) => one.d === d);
+  return [...unpriced.map(({ id }) => ({ id, seen: false })), ...awaits.map((id) => ({ id, seen: true }))];
 }
 
 export function listMissingLastCloses(): readonly MissingLastClose[] {

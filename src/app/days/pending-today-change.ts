@@ -41,12 +41,12 @@ function areDaysAwaited({ pfId }: Diary): boolean {
  * Whether a condition holds for any currency that matters: the display currency, or one in which a held asset is
  * quoted.
  */
-function isAnyRate(awaits: (doc: Diary, code: string) => boolean, doc: Diary): boolean {
-  const matters = (code: string): boolean =>
+function isAnyRate(condition: (doc: Diary, code: string) => boolean, doc: Diary): boolean {
+  const isRelevant = (code: string): boolean =>
     code === displayCur() || groupAssetsByCurrency(doc)(code).some((id) => engine.idsNow().has(id));
   // The condition is checked for every currency, since each has its own timeout.
-  const awaited = engine.fiatCodes().filter((code) => awaits(doc, code));
-  return awaited.some(matters);
+  const matching = engine.fiatCodes().filter((code) => condition(doc, code));
+  return matching.some(isRelevant);
 }
 
 function marketOf(asset: Asset): string | null | undefined {

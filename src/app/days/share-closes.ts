@@ -152,26 +152,32 @@ async function doubtOf({ id, d }: Close): Promise<Doubt | null | undefined> {
  */
 async function inDollars(missing: readonly MissingClose[]): Promise<() => KnownClose[]> {
   const found = missing.flatMap(({ d, id, seen }) => closeOn(id, d).filter(({ final, at }) => final || at || !seen));
-  const judged = await Promise.all(found.map(async (close) => ({ close, doubt: await doubtOf(close) })));
-  const closes = judged.filter(({ doubt }) => doubt !== undefined);
+  const checked = await Promise.all(found.map(async (close) => ({ close, doubt: await doubtOf(close) })));
+  const closes = checked.filter(({ doubt: splitCheck }) => splitCheck !== undefined);
   const codes = [...new Set(closes.map(({ close }) => close.cur))];
   const daysIn = (code: string): Day[] =>
-    closes.flatMap(({ close, doubt }) => (close.cur === code ? [close.d, ...(doubt ? [doubt.thatDay.d] : [])] : []));
+    closes.flatMap(({ close, doubt: splitCheck }) =>
+      close.cur === code ? [close.d, ...(splitCheck ? [splitCheck.thatDay.d] : [])] : [],
+    );
   const rates = new Map(
     await Promise.all(codes.map(async (code) => [code, await ratesOn(code, daysIn(code))] as const)),
   );
-  const dollars = ({ cur, d, p }: Close): number => p / (rates.get(cur)?.(d) ?? 0);
+  const toDollars = ({ cur, d, p }: Close): number => p / (rates.get(cur)?.(d) ?? 0);
   return () =>
-    closes.flatMap(({ close, doubt }) => {
+    closes.flatMap(({ close, doubt: splitCheck }) => {
       const { d, id, final, at } = close;
       const share = engine.asset(id);
       if (!share || !rates.get(close.cur)?.(d)) return [];
       const units = unitsOfShare(id, d);
-      const isOld = (): boolean =>
-        doubt
-          ? isUnadjustedPrice(doubt.bought, dollars(doubt.thatDay) * doubt.since.enteredFactor, doubt.since.left)
+      const isUnadjusted = (): boolean =>
+        splitCheck
+          ? isUnadjustedPrice(
+              splitCheck.bought,
+              toDollars(splitCheck.thatDay) * splitCheck.since.enteredFactor,
+              splitCheck.since.left,
+            )
           : units.enteredFactor !== 1;
-      const p = dollars(close) * (units.left !== 1 && isOld() ? units.left : 1);
+      const p = toDollars(close) * (units.left !== 1 && isUnadjusted() ? units.left : 1);
       const known = inOwnUnits(share, d, { p, final, at }, units);
       return known ? [{ d, id, ...known }] : [];
     });

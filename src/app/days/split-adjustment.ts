@@ -27,10 +27,11 @@ interface Priced {
  * The price of the last operation up to a day that names one. `portfolioId` selects a single member of a combined
  * portfolio.
  */
-export function findLastOperationPrice(id: string, day: Day, pf?: string): Priced | null {
+export function findLastOperationPrice(assetId: string, day: Day, portfolioId?: string): Priced | null {
   let latest: Operation | null = null;
   for (const op of engine.get()?.ops ?? []) {
-    if (op.asset !== id || (pf && op.pf !== pf) || !(Number(op.price) > 0) || op.d > day) continue;
+    if (op.asset !== assetId || (portfolioId && op.pf !== portfolioId) || !(Number(op.price) > 0) || op.d > day)
+      continue;
     if (!latest || op.d > latest.d || (op.d === latest.d && op.t >= latest.t)) latest = op;
   }
   return latest?.price ? { d: latest.d, price: latest.price } : null;
@@ -54,14 +55,14 @@ export interface SplitAdjustment {
 }
 
 /** `splits` are those that the candle archive knows. Its prices take only these into account. */
-export function getSplitAdjustment(id: string, splits: readonly ShareSplit[], day: Day): SplitAdjustment {
-  const putIn = requireComputedDiary().index.units.getSplits(id);
-  const known = putIn.filter((one) => splits.some((split) => isSame(split, one)));
-  const left = splits.filter((split) => !putIn.some((one) => isSame(split, one)));
+export function getSplitAdjustment(assetId: string, splits: readonly ShareSplit[], day: Day): SplitAdjustment {
+  const enteredSplits = requireComputedDiary().index.units.getSplits(assetId);
+  const known = enteredSplits.filter((one) => splits.some((split) => isSame(split, one)));
+  const missingSplits = splits.filter((split) => !enteredSplits.some((one) => isSame(split, one)));
   return {
     enteredFactor: known.reduce((units, { d, times }) => (d > day ? units * times : units), 1),
-    left: splitFactorSinceDay(left, day),
-    isConfirmed: known.length === putIn.length,
+    left: splitFactorSinceDay(missingSplits, day),
+    isConfirmed: known.length === enteredSplits.length,
   };
 }
 
@@ -69,18 +70,18 @@ export function getSplitAdjustment(id: string, splits: readonly ShareSplit[], da
  * The price that shows in which units the diary counts: that of the last purchase. A gift has none, so the first stored
  * close is used instead, unless a split was entered since.
  */
-export function findReferencePrice(id: string, day: Day): Priced | null {
-  const bought = findLastOperationPrice(id, day);
-  if (bought || requireComputedDiary().index.units.getRatioBetween(id, day, AFTER_ALL_DAYS) !== 1) return bought;
-  const closed = engine.get()?.days.find((one) => getKnownPrice(one, id));
-  return closed && closed.d <= day ? { d: closed.d, price: getKnownPrice(closed, id)?.p ?? 0 } : null;
+export function findReferencePrice(assetId: string, day: Day): Priced | null {
+  const bought = findLastOperationPrice(assetId, day);
+  if (bought || requireComputedDiary().index.units.getRatioBetween(assetId, day, AFTER_ALL_DAYS) !== 1) return bought;
+  const closed = engine.get()?.days.find((one) => getKnownPrice(one, assetId));
+  return closed && closed.d <= day ? { d: closed.d, price: getKnownPrice(closed, assetId)?.p ?? 0 } : null;
 }
 
 /**
  * Whether a price fits the units of its own day better than today's. `close` is the market's close of that day in
  * today's units.
  */
-export function isUnadjustedPrice(price: number, close: number, units: number): boolean {
+export function isUnadjustedPrice(price: number, close: number, splitFactor: number): boolean {
   const distance = (other: number): number => Math.abs(Math.log(price / other));
-  return distance(close * units) < distance(close);
+  return distance(close * splitFactor) < distance(close);
 }

@@ -3,10 +3,10 @@ import { save } from '../save';
 import { redrawAll } from './redraw';
 
 /** Switches categories on or off, and with them the portfolio's tab. `isQuiet`: the caller redraws the page. */
-export function setCategories(on: boolean, quiet = false): void {
+export function setCategories(isOn: boolean, isQuiet = false): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
-  settings.useCats = on;
+  settings.useCats = isOn;
   save();
-  if (!quiet) redrawAll();
+  if (!isQuiet) redrawAll();
 }

@@ -36,10 +36,10 @@ export function netState(): NetworkStatus {
   return online && server === undefined ? 'on' : 'wait';
 }
 
-function mark(element: HTMLElement, classes: string, text: string, labelled: boolean): void {
+function mark(element: HTMLElement, classes: string, text: string, hasLabel: boolean): void {
   if (element.className !== classes) element.className = classes;
   if (element.title !== text) element.title = text;
-  if (labelled && element.getAttribute('aria-label') !== text) element.setAttribute('aria-label', text);
+  if (hasLabel && element.getAttribute('aria-label') !== text) element.setAttribute('aria-label', text);
 }
 
 /** Updates all network indicators on the page. */

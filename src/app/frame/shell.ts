@@ -47,14 +47,14 @@ function sayStatus(): void {
 function answer(event: Event): void {
   const clicked = event.target;
   if (!(clicked instanceof Element)) return;
-  const on = (selector: string): HTMLElement | null => clicked.closest<HTMLElement>(selector);
-  const page = on('[data-nav]')?.dataset['nav'];
-  const quote = on('#side-quotes [data-quote]')?.dataset['quote'];
+  const findClicked = (selector: string): HTMLElement | null => clicked.closest<HTMLElement>(selector);
+  const page = findClicked('[data-nav]')?.dataset['nav'];
+  const quote = findClicked('#side-quotes [data-quote]')?.dataset['quote'];
   if (page) pressPage(page);
   else if (quote) openQuote(quote);
-  else if (on('#env-back')) goUp();
-  else if (on('#menu-btn, #side-menu-btn')) openSideMenu();
-  else if (on('#brand') && !wide()) sayStatus();
+  else if (findClicked('#env-back')) goUp();
+  else if (findClicked('#menu-btn, #side-menu-btn')) openSideMenu();
+  else if (findClicked('#brand') && !wide()) sayStatus();
 }
 
 /** Draws the frame around the page, for the tabs and the language of now. */

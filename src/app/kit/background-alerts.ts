@@ -23,7 +23,7 @@ export function describeTrayMode(): string {
 }
 
 /** Explains who checks the alerts in the background. `androidText` is used on Android, where a background job does. */
-export function describeBackgroundAlerts(byJob: string): string {
+export function describeBackgroundAlerts(androidText: string): string {
   if (native.desktop) return getDesktopSettings().tray ? describeTrayMode() : '';
-  return describeBrowserAlertLimit() || byJob;
+  return describeBrowserAlertLimit() || androidText;
 }

@@ -18,19 +18,19 @@ export type RatesOfDay = DayRates | null | undefined;
 export type MoneyFormatOptions = NonNullable<Parameters<typeof formatMoney>[2]>;
 
 /** Units of the currency for one dollar on that day; null or 0 when the rate is unknown. */
-function unitsFor(cur: string, view: RatesOfDay): number | null {
-  switch (cur) {
+function unitsFor(currency: string, dayRates: RatesOfDay): number | null {
+  switch (currency) {
     case 'USD':
     case 'USDT':
       return 1;
     case 'RUB':
-      return view?.fx || engine.fxNow();
+      return dayRates?.fx || engine.fxNow();
     case 'BTC': {
-      const price = view?.btcPx || state.live?.btcPx;
+      const price = dayRates?.btcPx || state.live?.btcPx;
       return price ? 1 / price : null;
     }
     default:
-      return (view && engine.unitsAt(view, cur)) || engine.rate(cur);
+      return (dayRates && engine.unitsAt(dayRates, currency)) || engine.rate(currency);
   }
 }
 
@@ -38,60 +38,60 @@ function unitsFor(cur: string, view: RatesOfDay): number | null {
  * Converts dollars to a currency, at the exchange rates of a day or the current ones. Null when the amount or the rate
  * is unknown.
  */
-export function conv(usd: Amount, view?: RatesOfDay, cur: string = displayCur()): number | null {
+export function conv(usd: Amount, dayRates?: RatesOfDay, currency: string = displayCur()): number | null {
   if (usd == null) return null;
-  const units = unitsFor(cur, view);
+  const units = unitsFor(currency, dayRates);
   return units && units > 0 ? usd * units : null;
 }
 
 /** Formats an amount that is already in the currency. From one bitcoin on, fewer decimals are shown. */
-export function formatMoneyIn(cur: string, amount: Amount, options: MoneyFormatOptions = {}): string {
-  const short = cur === 'BTC' && Math.abs(amount ?? 0) >= 1;
-  return formatMoney(amount, cur, short ? { dec: 4, ...options } : options);
+export function formatMoneyIn(currency: string, amount: Amount, options: MoneyFormatOptions = {}): string {
+  const hasFewerDecimals = currency === 'BTC' && Math.abs(amount ?? 0) >= 1;
+  return formatMoney(amount, currency, hasFewerDecimals ? { dec: 4, ...options } : options);
 }
 
 /** Converts dollars to a currency and formats them. */
 export function money(
   usd: Amount,
-  view?: RatesOfDay,
-  cur: string = displayCur(),
+  dayRates?: RatesOfDay,
+  currency: string = displayCur(),
   options: MoneyFormatOptions = {},
 ): string {
-  return formatMoneyIn(cur, conv(usd, view, cur), options);
+  return formatMoneyIn(currency, conv(usd, dayRates, currency), options);
 }
 
 /** Rounds to whole units in currencies with small units, else to two decimals. Bitcoin keeps its own decimals. */
-export function formatRoundedMoney(usd: Amount, view?: RatesOfDay): string {
-  const cur = displayCur();
-  return money(usd, view, cur, cur === 'BTC' ? {} : { dec: curSmall(cur) ? 0 : 2 });
+export function formatRoundedMoney(usd: Amount, dayRates?: RatesOfDay): string {
+  const currency = displayCur();
+  return money(usd, dayRates, currency, currency === 'BTC' ? {} : { dec: curSmall(currency) ? 0 : 2 });
 }
 
 /** The portfolio's total on a day in a currency, at the exchange rates of that day. */
-export function totalIn(view: DayView | null | undefined, cur: string = displayCur()): number | null {
+export function totalIn(view: DayView | null | undefined, currency: string = displayCur()): number | null {
   if (!view) return null;
-  if (cur === 'RUB') return view.rub;
-  if (cur === 'BTC') return view.btc;
-  return engine.inCur(view, view.usd, cur);
+  if (currency === 'RUB') return view.rub;
+  if (currency === 'BTC') return view.btc;
+  return engine.inCur(view, view.usd, currency);
 }
 
 /**
  * Formats the price of one unit that is already in the currency. Large prices have no decimals, because only ten digits
  * fit on a phone.
  */
-export function formatPriceIn(cur: string, own: number, short = false): string {
-  const isWhole = Math.abs(own) >= (short ? 1000 : 1e9);
-  return formatMoney(own, cur, { dec: isWhole ? 0 : priceDec(own) });
+export function formatPriceIn(currency: string, unitPrice: number, isShort = false): string {
+  const isWhole = Math.abs(unitPrice) >= (isShort ? 1000 : 1e9);
+  return formatMoney(unitPrice, currency, { dec: isWhole ? 0 : priceDec(unitPrice) });
 }
 
 /**
  * Formats the price of one unit, in a fiat currency or in dollars, never in a coin. A price of 0 means that it isn't
  * known yet.
  */
-export function price(usd: Amount, view?: RatesOfDay, short = false): string {
+export function price(usd: Amount, dayRates?: RatesOfDay, isShort = false): string {
   if (!usd || !Number.isFinite(usd)) return '—';
-  const cur = displayCur();
-  const own = engine.isFiat(cur) ? conv(usd, view, cur) : null;
-  return own === null ? formatUsd(usd, short) : formatPriceIn(cur, own, short);
+  const currency = displayCur();
+  const own = engine.isFiat(currency) ? conv(usd, dayRates, currency) : null;
+  return own === null ? formatUsd(usd, isShort) : formatPriceIn(currency, own, isShort);
 }
 
 /** The exchange rates of an operation's day; null for today, which uses the current rates. */
@@ -105,8 +105,8 @@ export function isDisplayCurrency(asset: Asset | null | undefined): boolean {
 }
 
 /** The symbol of a currency, by default of the display currency. */
-export function sym(cur: string = displayCur()): string {
-  return curSym(cur);
+export function sym(currency: string = displayCur()): string {
+  return curSym(currency);
 }
 
 /** An amount in cents, rounded. Its sign decides whether the amount is shown as a gain, a loss or neither. */

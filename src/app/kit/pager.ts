@@ -19,15 +19,15 @@ function pagesShown(current: number, count: number, endless: boolean): (number |
 export function pageButtons(
   page: number,
   pages: number,
-  attr: string,
-  { next = T('Дальше'), endless = false } = {},
+  attribute: string,
+  { next = T('Дальше'), endless: isEndless = false } = {},
 ): Markup {
   const step = (to: number, name: string, label: string): Markup =>
-    html`<button type="button" data-${attr}="${to}" aria-label="${label}" ${(to < 0 || to >= pages) && html`disabled`}>${icon(name)}</button>`;
-  const numbers = pagesShown(page, pages, endless).map((i) =>
+    html`<button type="button" data-${attribute}="${to}" aria-label="${label}" ${(to < 0 || to >= pages) && html`disabled`}>${icon(name)}</button>`;
+  const numbers = pagesShown(page, pages, isEndless).map((i) =>
     i === null
       ? html`<span>…</span>`
-      : html`<button type="button" data-${attr}="${i}" ${i === page && html`class="on" aria-current="page"`}>${i + 1}</button>`,
+      : html`<button type="button" data-${attribute}="${i}" ${i === page && html`class="on" aria-current="page"`}>${i + 1}</button>`,
   );
   return html`<nav class="pager">${step(page - 1, 'chevL', T('Назад'))}${numbers}${step(page + 1, 'chevR', next)}</nav>`;
 }

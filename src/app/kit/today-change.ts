@@ -27,11 +27,11 @@ export function hasOnlyStalePrices(live: LiveView): boolean {
   return priced.length > 0 && priced.every(([, held]) => !held.live);
 }
 
-export function calculateTodayChange(live: LiveView, cur: string): TodayChange {
-  const income = state.catchingUp ? null : engine.pnlIn(live, cur);
+export function calculateTodayChange(live: LiveView, currency: string): TodayChange {
+  const income = state.catchingUp ? null : engine.pnlIn(live, currency);
   // Without any current quote the change is zero only because the last closes are used, so it counts as unknown.
   if (income === null || (!snapToZero(income) && hasOnlyStalePrices(live))) return UNKNOWN;
-  return { income, ret: engine.retIn(live, cur) };
+  return { income, ret: engine.retIn(live, currency) };
 }
 
 /** Whether the change is shown, and not "—". */
@@ -52,7 +52,7 @@ export function getAssetRowsOfToday(live: LiveView): AssetRow[] {
  * The asset rows for lists and sheets, by default in the display currency. While today's change isn't known yet, the
  * rows have no changes and are sorted by value.
  */
-export function getDisplayedAssetRows(live: LiveView, cur: string | null = displayCur()): AssetRow[] {
-  const rows = engine.assetRows(live, cur);
+export function getDisplayedAssetRows(live: LiveView, currency: string | null = displayCur()): AssetRow[] {
+  const rows = engine.assetRows(live, currency);
   return state.catchingUp ? rows.map(untold).toSorted((a, b) => b.v - a.v) : rows;
 }

@@ -55,9 +55,9 @@ export function refreshAfterDataChange(): void {
  * shown as a toast once the write has succeeded. A failure is always reported here, not by the caller. A caller with
  * further steps awaits the result: `if (await app.afterDataChange()) showCard()`.
  */
-export function afterDataChange(done?: string): Promise<boolean> {
+export function afterDataChange(successMessage?: string): Promise<boolean> {
   syncSources();
-  const written = saveImmediately(done);
+  const written = saveImmediately(successMessage);
   refreshAfterDataChange();
   return written;
 }

@@ -54,10 +54,10 @@ function follow(): void {
     ignoreFailure(candles.sync());
   });
   // Whether the app's server had stopped answering. The device can be online at that time.
-  let silent = false;
+  let isServerUnreachable = false;
   QZ.on('server:conn', (answers) => {
-    if (answers && silent && !state.paused) ignoreFailure(refreshFx());
-    silent = !answers;
+    if (answers && isServerUnreachable && !state.paused) ignoreFailure(refreshFx());
+    isServerUnreachable = !answers;
   });
 }
 

@@ -54,9 +54,9 @@ function accountPrice({ apiPx }: Asset, known: PriceEntry | undefined): PriceEnt
   return { p: apiPx.p, ts: apiPx.ts, src: 'api' };
 }
 
-export function getAssetPrice(asset: Asset, known?: PriceEntry): PriceEntry | null {
+export function getAssetPrice(asset: Asset, knownPrice?: PriceEntry): PriceEntry | null {
   if (engine.isTv(asset)) return sharePrice(asset);
-  return asset.kind === 'market' ? (coinPrice(asset) ?? accountPrice(asset, known)) : null;
+  return asset.kind === 'market' ? (coinPrice(asset) ?? accountPrice(asset, knownPrice)) : null;
 }
 
 function forgetPrices(): void {

@@ -20,8 +20,8 @@ const KEEP = DAY;
 let writtenAt = 0;
 
 export function loadPriceSamples(): void {
-  const kept = store.loadAux<typeof state.tvSpark>(FILE);
-  if (kept) Object.assign(state.tvSpark, kept);
+  const stored = store.loadAux<typeof state.tvSpark>(FILE);
+  if (stored) Object.assign(state.tvSpark, stored);
   Object.assign(state.tvLast, recordOrEmpty(store.loadAux(LAST)));
   restoreLastQuotes(state.tvLast);
 }

@@ -24,12 +24,12 @@ let savedAt = 0;
 /** Records the current prices in the diary. Returns the live view, recalculated if an asset has got its first price. */
 function tracked(live: LiveView): LiveView {
   if (Object.keys(state.prices).length === 0) return live;
-  const anew = engine.trackLive(live, state.prices);
+  const isRecalculated = engine.trackLive(live, state.prices);
   if (isOlderThan(savedAt, SAVE_EVERY)) {
     savedAt = Date.now();
     store.save(SAVE_IN, true);
   }
-  return anew ? engine.liveView(state.prices, live.d) : live;
+  return isRecalculated ? engine.liveView(state.prices, live.d) : live;
 }
 
 function show(live: LiveView, noView: boolean): void {
@@ -49,11 +49,11 @@ let standing = '';
  */
 function figures(doc: Diary, now: LiveView | null): Pick<typeof state, 'live' | 'catchingUp'> {
   const sources = engine.fiatCodes().flatMap((code) => Object.values(engine.fiatCfg(code)));
-  const told = [doc.pfId, now?.d, engine.rev(), displayCur(), ...sources].join();
+  const changeKey = [doc.pfId, now?.d, engine.rev(), displayCur(), ...sources].join();
   const [isMissing, isBetterComing] = [isTodayChangePending(), hasPendingRateUpdate()];
-  const stays = isBetterComing && !isMissing && told === standing && state.live !== null;
-  standing = isMissing || (isBetterComing && !stays) ? '' : told;
-  return { live: stays ? state.live : now, catchingUp: standing === '' };
+  const shouldStay = isBetterComing && !isMissing && changeKey === standing && state.live !== null;
+  standing = isMissing || (isBetterComing && !shouldStay) ? '' : changeKey;
+  return { live: shouldStay ? state.live : now, catchingUp: standing === '' };
 }
 
 /**

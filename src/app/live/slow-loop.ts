@@ -45,13 +45,13 @@ function later(ms: number, work: () => Promise<unknown>): void {
 }
 
 /** Runs the slow loop once. */
-export function slowTick(first = false): void {
+export function slowTick(isFirst = false): void {
   const keys = symbolsToPoll();
   ignoreFailure(pull24(keys));
-  if (first || turns % CHART_TURNS === 0) later(first ? FIRST_CHARTS : 0, () => fetchSparklines(keys));
-  if (!first) ignoreFailure(series.ensureHourly());
+  if (isFirst || turns % CHART_TURNS === 0) later(isFirst ? FIRST_CHARTS : 0, () => fetchSparklines(keys));
+  if (!isFirst) ignoreFailure(series.ensureHourly());
   for (const work of [refreshFx, updatePastRates, refreshCbr]) ignoreFailure(work());
-  if (first || turns % STAKING_TURNS === 0) ignoreFailure(refreshStakes());
+  if (isFirst || turns % STAKING_TURNS === 0) ignoreFailure(refreshStakes());
 }
 
 export function startSlowLoop(): void {

@@ -17,8 +17,8 @@ const AT_ONCE = 2;
 async function lastDay(key: MarketKey): Promise<readonly Candle[]> {
   const market = ex.parse(key);
   const from = Date.now() - DAY;
-  const kept = candles.rangeCached(candles.instrument(market.ex, market.sym), '1h', from);
-  if (kept.length >= ENOUGH_HOURS) return kept;
+  const stored = candles.rangeCached(candles.instrument(market.ex, market.sym), '1h', from);
+  if (stored.length >= ENOUGH_HOURS) return stored;
   await candles.calm();
   return ex.klinesRange(key, '60m', from, Date.now() + 1, { bg: true });
 }

@@ -196,8 +196,8 @@ async function run(): Promise<void> {
  * Runs the price loop once. A call during a run doesn't start another one but waits for it. The loop continues after
  * any error.
  */
-export async function tick(force = false): Promise<void> {
-  if (!turn && state.paused && !force) return;
+export async function tick(isForced = false): Promise<void> {
+  if (!turn && state.paused && !isForced) return;
   // After a sleep, old figures must not be shown as current ones.
   if (endedAt !== undefined && isOlderThan(endedAt, DEVICE_SLEEP_THRESHOLD)) attempt('tick', refreshLive);
   turn ??= run();

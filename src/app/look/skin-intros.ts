@@ -13,16 +13,16 @@ function quiet(): boolean {
 
 function introduce(doc: Diary): void {
   const { settings } = doc;
-  const holds = doc.assets.length > 0 || doc.days.length > 0;
-  const used = holds || doc.ops.some((op) => op.type !== 'note');
+  const hasData = doc.assets.length > 0 || doc.days.length > 0;
+  const isUsed = hasData || doc.ops.some((op) => op.type !== 'note');
 
   if (!settings.autumnIntro && (!settings.skin || settings.skin === 'standard')) settings.skin = 'autumn';
   if (!settings.spbIntro) {
     settings.skin = 'spb';
-    state.spbIntro = used && !quiet();
+    state.spbIntro = isUsed && !quiet();
   }
-  if (!settings.fbIntro) state.fbIntro = holds && !state.spbIntro && !quiet();
-  if (!settings.wsIntro) state.wsIntro = holds && !state.spbIntro && !state.fbIntro && !quiet();
+  if (!settings.fbIntro) state.fbIntro = hasData && !state.spbIntro && !quiet();
+  if (!settings.wsIntro) state.wsIntro = hasData && !state.spbIntro && !state.fbIntro && !quiet();
 
   let changed = false;
   for (const key of ['autumnIntro', 'spbIntro', 'fbIntro', 'wsIntro'] as const) {

@@ -103,11 +103,11 @@ function writeHeader(id: string): void {
   fitHeader();
 }
 
-function show(wanted: string, { noHash = false, dir }: NavigationOptions, top: number): void {
-  const id = validView(wanted);
+function show(pageId: string, { noHash = false, dir }: NavigationOptions, scrollTop: number): void {
+  const id = validView(pageId);
   navigated();
-  const left = state.view === null ? null : views[state.view];
-  attempt('destroy', () => left?.destroy());
+  const previousPage = state.view === null ? null : views[state.view];
+  attempt('destroy', () => previousPage?.destroy());
   state.view = id;
   drawnWide = wide();
 
@@ -121,16 +121,16 @@ function show(wanted: string, { noHash = false, dir }: NavigationOptions, top: n
   const host = freshHost(id);
   writeHeader(id);
   if (host) attempt('render', () => views[id]?.render(host));
-  if (host && top > 0) host.scrollTop = top;
-  app?.classList.toggle('scrolled', top > SCROLLED);
+  if (host && scrollTop > 0) host.scrollTop = scrollTop;
+  app?.classList.toggle('scrolled', scrollTop > SCROLLED);
   if (host && dir && !prefersReducedMotion()) slideIn(host, dir);
   if (!noHash && location.hash !== `#${id}`) history.replaceState(history.state, '', `#${id}`);
   if (host) requestAnimationFrame(() => fitAll(host));
 }
 
 /** Shows a page from its top. */
-export function go(wanted: string, options: NavigationOptions = {}): void {
-  show(wanted, options, 0);
+export function go(pageId: string, options: NavigationOptions = {}): void {
+  show(pageId, options, 0);
   QZ.emit('page:shown');
 }
 
@@ -147,8 +147,8 @@ function drawNow(): void {
 }
 
 /** Redraws the page, and first the frame if given. The scroll position and the focus stay. */
-export function redrawPage(frame?: () => void): void {
-  frameToDraw = frame ?? frameToDraw;
+export function redrawPage(drawFrame?: () => void): void {
+  frameToDraw = drawFrame ?? frameToDraw;
   afterPointerUp(drawNow);
 }
 

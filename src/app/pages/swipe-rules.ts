@@ -12,22 +12,22 @@ export interface SwipeContext {
 export type SwipeDirection = 1 | -1;
 
 /** The page to which a swipe leads; null when there is none. */
-export function findAdjacentPage({ view, lastMain, order }: SwipeContext, dir: SwipeDirection): string | null {
+export function findAdjacentPage({ view, lastMain, order }: SwipeContext, direction: SwipeDirection): string | null {
   if (view === null) return null;
-  if (PLACES.includes(view) || ENVS.includes(view)) return dir === -1 ? lastMain : null;
+  if (PLACES.includes(view) || ENVS.includes(view)) return direction === -1 ? lastMain : null;
   const parent = parentView(view);
-  if (parent) return dir === -1 ? parent : null;
-  const at = order.indexOf(view);
-  return at < 0 ? null : (order[at + dir] ?? null);
+  if (parent) return direction === -1 ? parent : null;
+  const index = order.indexOf(view);
+  return index < 0 ? null : (order[index + direction] ?? null);
 }
 
 /**
  * Whether a swipe was long or quick enough to change the page. `dx` is its distance in px, `duration` is in
  * milliseconds.
  */
-export function isSwipeComplete(dx: number, ms: number, windowWidth: number): boolean {
-  const way = Math.abs(dx);
-  return way > 0.22 * windowWidth || (way > 40 && way / Math.max(1, ms) > 0.45);
+export function isSwipeComplete(dx: number, duration: number, windowWidth: number): boolean {
+  const distance = Math.abs(dx);
+  return distance > 0.22 * windowWidth || (distance > 40 && distance / Math.max(1, duration) > 0.45);
 }
 
 /** The direction of a touch; null until the finger has moved 10 px. */

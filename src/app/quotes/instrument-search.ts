@@ -54,7 +54,7 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
   let found: readonly FoundInstrument[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
   /** Counts the changes of the query, so that the results of an older one are ignored. */
-  let question = 0;
+  let queryNumber = 0;
 
   const sheet = openSheet({ title: T('Добавить котировку'), body: body(), onClose: () => clearTimeout(timer) });
   const source = $<HTMLSelectElement>('select', sheet.body);
@@ -67,21 +67,21 @@ export function instrumentSearch(onPick: (item: QuoteItem) => void): void {
     setHtml(place, markup);
   };
   const search = async (): Promise<void> => {
-    const asked = question;
+    const ownQueryNumber = queryNumber;
     const [from, words] = [source.value, field.value.trim()];
     const coins = wayToCoins(from, words);
     show([], html`<p class="hint">${T('Поиск…')}</p>`);
     try {
       const list = await find(from, words);
-      if (asked === question) show(list, html`${coins}${results(list)}`);
+      if (ownQueryNumber === queryNumber) show(list, html`${coins}${results(list)}`);
     } catch (error) {
-      if (asked === question)
+      if (ownQueryNumber === queryNumber)
         show([], html`${coins}<p class="warnbox">${icon('info')}<span>${describeSearchError(from, error)}</span></p>`);
     }
   };
   const changed = (): void => {
     clearTimeout(timer);
-    question += 1;
+    queryNumber += 1;
     if (!field.value.trim()) show([], html``);
     else timer = setTimeout(() => void search(), TYPING_MS);
   };

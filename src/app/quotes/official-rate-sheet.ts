@@ -55,18 +55,18 @@ async function history(): Promise<readonly DailyRate[]> {
 }
 
 export function officialRateSheet(): void {
-  let free: (() => void)[] = [];
+  let cleanups: (() => void)[] = [];
   const sheet = openSheet({
     title: T('Доллар США · ЦБ РФ'),
     cls: 'quote-sheet',
     body: html`<div class="quote-head"></div><div class="chart tall"></div><p class="chart-note">${T('Загрузка…')}</p>`,
-    onClose: () => free.forEach((end) => end()),
+    onClose: () => cleanups.forEach((end) => end()),
   });
   const place = $('.quote-head', sheet.body);
   const draw = (): void => {
     if (place) renew(place, head());
   };
-  free = [QZ.on('quotes', draw)];
+  cleanups = [QZ.on('quotes', draw)];
   draw();
   void refreshCbr();
 
@@ -74,7 +74,7 @@ export function officialRateSheet(): void {
   const note = $('.chart-note', sheet.body);
   const chart = box && QZ.charts?.create(box, { kind: 'lines' });
   if (!chart) return;
-  free.push(() => chart.destroy());
+  cleanups.push(() => chart.destroy());
   chart.set({ series: [] });
   chart.setLoading(true);
   history()

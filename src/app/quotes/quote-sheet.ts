@@ -28,9 +28,9 @@ function tvQuoteOf(item: QuoteItem): TvQuote | undefined {
   return item.src === 'tv' ? state.tvq[quoteTicker(item)] : undefined;
 }
 
-export function formatQuotePrice(item: QuoteItem, p: number | null, like?: number): string {
+export function formatQuotePrice(item: QuoteItem, quotePrice: number | null, referencePrice?: number): string {
   const quote = tvQuoteOf(item);
-  return tv.fmt({ p, cur: quote?.cur || item.cur || 'USD' }, item.type || quote?.type, like);
+  return tv.fmt({ p: quotePrice, cur: quote?.cur || item.cur || 'USD' }, item.type || quote?.type, referencePrice);
 }
 
 function source(item: QuoteItem, sub: string | null | undefined): string {
@@ -73,12 +73,12 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
 
   const title = getQuoteName(item);
   const AssetChart = QZ.vc?.AssetChart;
-  let free: (() => void)[] = [];
+  let cleanups: (() => void)[] = [];
   const sheet = openSheet({
     title,
     cls: 'quote-sheet',
     body: html`<div class="quote-head"></div><div class="quote-chart"></div>`,
-    onClose: () => free.forEach((end) => end()),
+    onClose: () => cleanups.forEach((end) => end()),
   });
   const { body, close } = sheet;
   const place = $('.quote-head', body);
@@ -103,7 +103,7 @@ export function quoteSheet(item: QuoteItem | null | undefined): void {
     draw();
     chart?.live();
   };
-  free = [QZ.on('live', follow), QZ.on('quotes', follow), () => chart?.destroy()];
-  if (item.src !== 'tv') free.push(subscribeToMarket(ex.marketKey(item.src, item.sym)));
+  cleanups = [QZ.on('live', follow), QZ.on('quotes', follow), () => chart?.destroy()];
+  if (item.src !== 'tv') cleanups.push(subscribeToMarket(ex.marketKey(item.src, item.sym)));
   draw();
 }

@@ -21,8 +21,8 @@ const FOR_A_NEWER = MINUTE / 4;
  * Whether the rate dates from today or shortly before midnight. A rate that was never received doesn't count as
  * missing.
  */
-function isToldToday({ settings }: Diary, code: string): boolean {
-  const { at } = getLatestRate(settings, code);
+function isToldToday({ settings }: Diary, currency: string): boolean {
+  const { at } = getLatestRate(settings, currency);
   return !at || at >= dayStartMs(dayNow()) || !isOlderThan(at, QUOTE_MAX_AGE);
 }
 
@@ -30,44 +30,53 @@ function isToldToday({ settings }: Diary, code: string): boolean {
  * Whether the rate is some hours old, as after a start in the afternoon. A rate that a bank has set doesn't become
  * outdated.
  */
-function isOutdated({ settings }: Diary, code: string): boolean {
-  const { by, at } = getLatestRate(settings, code);
-  const isSet = by === 'cbr' && fxLive(settings, code).cb?.src !== MARKET_RATE_SOURCE;
+function isOutdated({ settings }: Diary, currency: string): boolean {
+  const { by, at } = getLatestRate(settings, currency);
+  const isSet = by === 'cbr' && fxLive(settings, currency).cb?.src !== MARKET_RATE_SOURCE;
   return Boolean(at) && !isSet && isOlderThan(at, QUOTE_MAX_AGE);
 }
 
 /** Whether the rate has to be fetched again before it is used for a payment. */
-export function isRateStale(code: string): boolean {
+export function isRateStale(currency: string): boolean {
   const doc = engine.get();
-  return doc !== null && (!getLatestRate(doc.settings, code).at || !isToldToday(doc, code) || isOutdated(doc, code));
+  return (
+    doc !== null &&
+    (!getLatestRate(doc.settings, currency).at || !isToldToday(doc, currency) || isOutdated(doc, currency))
+  );
 }
 
 /** Whether the rate at the last midnight is known, or isn't needed because nothing in that currency was held then. */
-function isKnownAtMidnight(doc: Diary, code: string): boolean {
-  const word = doc.settings.heard?.[addDays(dayNow(), -1)]?.[code];
-  if (word) return !isAwaitingMidnightRate(word);
+function isKnownAtMidnight(doc: Diary, currency: string): boolean {
+  const quote = doc.settings.heard?.[addDays(dayNow(), -1)]?.[currency];
+  if (quote) return !isAwaitingMidnightRate(quote);
   const last = doc.days.at(-1);
-  return !last || isReportedDay(last) || getKnownRate(last, code) !== null || last.d < findFirstRateDay(doc, code);
+  return (
+    !last || isReportedDay(last) || getKnownRate(last, currency) !== null || last.d < findFirstRateDay(doc, currency)
+  );
 }
 
 /**
  * Whether a better rate for the last midnight is available. It was estimated from exchangers' quotes of other days, and
  * there are closer ones now; or the bank has published its rate only now.
  */
-function isReckonedAnew({ days }: Diary, code: string): boolean {
+function isReckonedAnew({ days }: Diary, currency: string): boolean {
   const last = days.at(-1);
   if (!last) return false;
-  return ((last.fxAway?.[code] ?? 0) >= 2 && createRateUpdateCheck(code)(last)) || hasNewerBankRate(code, last);
+  return (
+    ((last.fxAway?.[currency] ?? 0) >= 2 && createRateUpdateCheck(currency)(last)) || hasNewerBankRate(currency, last)
+  );
 }
 
 /** Whether a rate for today's change is missing that may arrive in a moment. */
-export function isRateAwaited(doc: Diary, code: string): boolean {
+export function isRateAwaited(doc: Diary, currency: string): boolean {
   const refused = (since: EpochMilliseconds): boolean =>
-    [fxError(code, 'cb', since), engine.fiatCfg(code).src === 'cbr' || fxError(code, 'best', since)].every(Boolean);
-  const isMissing = !isToldToday(doc, code) || !isKnownAtMidnight(doc, code);
+    [fxError(currency, 'cb', since), engine.fiatCfg(currency).src === 'cbr' || fxError(currency, 'best', since)].every(
+      Boolean,
+    );
+  const isMissing = !isToldToday(doc, currency) || !isKnownAtMidnight(doc, currency);
   return [
-    shouldKeepWaiting(code, isMissing, { refused }),
-    shouldKeepWaiting(`${code} now`, isOutdated(doc, code), { most: FOR_A_NEWER, refused }),
+    shouldKeepWaiting(currency, isMissing, { refused }),
+    shouldKeepWaiting(`${currency} now`, isOutdated(doc, currency), { most: FOR_A_NEWER, refused }),
   ].includes(true);
 }
 
@@ -75,5 +84,5 @@ export function isRateAwaited(doc: Diary, code: string): boolean {
  * Whether a better rate for the last midnight will follow in a moment. Until then it doesn't fit the new current rate,
  * and their difference would appear as a change.
  */
-export const isMidnightRateUpdateDue = (doc: Diary, code: string): boolean =>
-  shouldKeepWaiting(`${code} then`, isReckonedAnew(doc, code), { most: FOR_A_NEWER });
+export const isMidnightRateUpdateDue = (doc: Diary, currency: string): boolean =>
+  shouldKeepWaiting(`${currency} then`, isReckonedAnew(doc, currency), { most: FOR_A_NEWER });

@@ -69,9 +69,9 @@ async function dayByDay(code: string, days: readonly Day[]): Promise<Map<Day, nu
  * Fetches the rates of the given days, which have to be in ascending order. Days without a rate are missing in the
  * result.
  */
-export async function fetchBankRates(code: string, days: readonly Day[]): Promise<Map<Day, number>> {
-  const ahead = cb.P[cb.of(code)]?.ahead ? 1 : 0;
-  const dates = days.map((day) => addDays(day, ahead));
-  const dated = await (code === 'RUB' ? russian(dates) : dayByDay(code, dates));
-  return new Map([...dated].map(([date, rate]) => [addDays(date, -ahead), rate]));
+export async function fetchBankRates(currency: string, days: readonly Day[]): Promise<Map<Day, number>> {
+  const datedAhead = cb.P[cb.of(currency)]?.ahead ? 1 : 0;
+  const dates = days.map((day) => addDays(day, datedAhead));
+  const dated = await (currency === 'RUB' ? russian(dates) : dayByDay(currency, dates));
+  return new Map([...dated].map(([date, rate]) => [addDays(date, -datedAhead), rate]));
 }

@@ -36,11 +36,11 @@ interface Word extends ExchangerQuote {
 }
 
 /** The quotes of past days that haven't been adjusted to midnight yet. */
-function wordsOnTheirWay(heard: ExchangerQuotesByDay = {}): Word[] {
+function wordsOnTheirWay(quotesByDay: ExchangerQuotesByDay = {}): Word[] {
   const today = dayNow();
-  return Object.entries(heard).flatMap(([day, words]) =>
-    Object.entries(words).flatMap(([code, word]) =>
-      day < today && isAwaitingMidnightRate(word) ? { ...word, day, code } : [],
+  return Object.entries(quotesByDay).flatMap(([day, quotes]) =>
+    Object.entries(quotes).flatMap(([code, quote]) =>
+      day < today && isAwaitingMidnightRate(quote) ? { ...quote, day, code } : [],
     ),
   );
 }
@@ -49,25 +49,28 @@ function wordsOnTheirWay(heard: ExchangerQuotesByDay = {}): Word[] {
  * Adjusts quotes of one currency to midnight. Those for which the market's rates aren't known yet are missing in the
  * result.
  */
-async function atMidnight(code: string, words: readonly Word[]): Promise<Word[]> {
-  const days = words.map(({ day }) => day).toSorted();
-  const [ends, heard] = await Promise.all([fetchMarketRates(code, days, false), addMarketRatesToQuotes(code, words)]);
-  return heard.flatMap(({ day, rate, buy, market }): Word[] => {
-    const end = ends.get(day);
+async function atMidnight(code: string, quotes: readonly Word[]): Promise<Word[]> {
+  const days = quotes.map(({ day }) => day).toSorted();
+  const [midnightRates, withMarketRates] = await Promise.all([
+    fetchMarketRates(code, days, false),
+    addMarketRatesToQuotes(code, quotes),
+  ]);
+  return withMarketRates.flatMap(({ day, rate, buy, market }): Word[] => {
+    const end = midnightRates.get(day);
     if (!end || end.away || !market) return [];
-    const moves = end.rate / market;
-    return [{ day, code, rate: rate * moves, ...(buy && { buy: buy * moves }), market: end.rate, over: true }];
+    const factor = end.rate / market;
+    return [{ day, code, rate: rate * factor, ...(buy && { buy: buy * factor }), market: end.rate, over: true }];
   });
 }
 
 /** Returns how many quotes were adjusted. */
-async function bring(doc: Diary, words: readonly Word[]): Promise<number> {
-  const codes = [...new Set(words.map(({ code }) => code))];
-  const wordsOf = (code: string): Word[] => words.filter((word) => word.code === code);
-  const found = (await Promise.all(codes.map((code) => atMidnight(code, wordsOf(code))))).flat();
+async function bring(doc: Diary, quotes: readonly Word[]): Promise<number> {
+  const codes = [...new Set(quotes.map(({ code }) => code))];
+  const quotesIn = (code: string): Word[] => quotes.filter((quote) => quote.code === code);
+  const found = (await Promise.all(codes.map((code) => atMidnight(code, quotesIn(code))))).flat();
   const { heard } = doc.settings;
   if (engine.get() !== doc || !heard) return 0;
-  for (const { day, code, ...word } of found) heard[day] = { ...heard[day], [code]: word };
+  for (const { day, code, ...quote } of found) heard[day] = { ...heard[day], [code]: quote };
   return found.length;
 }
 
@@ -80,15 +83,15 @@ for (const news of ['net:online', 'fx:changed'] as const) QZ.on(news, () => void
 
 async function bringAll(): Promise<void> {
   const doc = engine.get();
-  const words = wordsOnTheirWay(doc?.settings.heard);
-  if (!doc || words.length === 0 || !isOlderThan(silence.since, getBackoffDelay(MINUTE / 2, silence.tries, HOUR)))
+  const quotes = wordsOnTheirWay(doc?.settings.heard);
+  if (!doc || quotes.length === 0 || !isOlderThan(silence.since, getBackoffDelay(MINUTE / 2, silence.tries, HOUR)))
     return;
-  const come = await bring(doc, words);
-  silence = come < words.length ? { since: Date.now(), tries: silence.tries + 1 } : { since: 0, tries: 0 };
-  if (come === 0) return;
-  const tellsDays = engine.offerSeen();
+  const adjustedCount = await bring(doc, quotes);
+  silence = adjustedCount < quotes.length ? { since: Date.now(), tries: silence.tries + 1 } : { since: 0, tries: 0 };
+  if (adjustedCount === 0) return;
+  const hasImprovedDays = engine.offerSeen();
   saveWithDay();
-  if (tellsDays) QZ.emit('days:corrected');
+  if (hasImprovedDays) QZ.emit('days:corrected');
 }
 
 let last = Promise.resolve();

@@ -55,9 +55,9 @@ function heldSince(doc: Diary, code: string): Day {
  * The first day for which a currency's exchange rate is needed. If no amounts are shown in the currency, that is the
  * day on which an asset quoted in it was first held.
  */
-export function findFirstRateDay(doc: Diary, code: string): Day {
-  if (listShownFiatCodes(doc.settings).includes(code)) return '';
-  return getOrCompute(requireComputedDiary(), `${code} held since`, () => heldSince(doc, code));
+export function findFirstRateDay(doc: Diary, currency: string): Day {
+  if (listShownFiatCodes(doc.settings).includes(currency)) return '';
+  return getOrCompute(requireComputedDiary(), `${currency} held since`, () => heldSince(doc, currency));
 }
 
 function showFilled(): void {
@@ -82,48 +82,48 @@ const earlierDays = (code: string): Days => ({
   change: (better) => updateRatesBeforeFirstClose(code, better),
 });
 
-async function fill(doc: Diary, code: string, { all, change }: Days, force: boolean): Promise<number> {
-  const isFar = createRateUpdateCheck(code);
-  const days = all.filter((day) => lacks(day, code) || isFar(day));
-  const mark = [doc.pfId, code, days.length, days[0]?.d, days.at(-1)?.d].join();
-  const { at, times, failed } = asked.get(mark) ?? { at: 0, times: 0, failed: 0 };
+async function fill(doc: Diary, currency: string, { all, change }: Days, force: boolean): Promise<number> {
+  const canImprove = createRateUpdateCheck(currency);
+  const days = all.filter((day) => lacks(day, currency) || canImprove(day));
+  const requestKey = [doc.pfId, currency, days.length, days[0]?.d, days.at(-1)?.d].join();
+  const { at, times, failed } = asked.get(requestKey) ?? { at: 0, times: 0, failed: 0 };
   // Until the rate is known, today's change is based on an estimate, so failed requests are repeated sooner.
-  const rest =
+  const retryDelay =
     failed > 0 ? getBackoffDelay(SOON, failed - 1, TRY_AGAIN) : getBackoffDelay(TRY_AGAIN, times, LONGEST_REST);
-  const mayAsk = force || (isOlderThan(at, rest) && !underway.has(mark));
-  if (days.length === 0 || isAwaitingExchangerQuotes(code) || !mayAsk) return 0;
-  asked.set(mark, { at: Date.now(), times, failed: failed + 1 });
+  const canRequest = force || (isOlderThan(at, retryDelay) && !underway.has(requestKey));
+  if (days.length === 0 || isAwaitingExchangerQuotes(currency) || !canRequest) return 0;
+  asked.set(requestKey, { at: Date.now(), times, failed: failed + 1 });
   const dates = days.map(({ d }) => d);
-  underway.add(mark);
-  const rates = await (code === 'BTC' ? fetchPastBitcoinRates : fetchPastRates)(code, dates).finally(() =>
-    underway.delete(mark),
+  underway.add(requestKey);
+  const rates = await (currency === 'BTC' ? fetchPastBitcoinRates : fetchPastRates)(currency, dates).finally(() =>
+    underway.delete(requestKey),
   );
-  if (rates.size > 0) asked.set(mark, { at: Date.now(), times: times + 1, failed: 0 });
+  if (rates.size > 0) asked.set(requestKey, { at: Date.now(), times: times + 1, failed: 0 });
   if (engine.get() !== doc) {
     // The same diary may soon be open again, or be replaced by a copy that contains another device's changes.
-    asked.delete(mark);
+    asked.delete(requestKey);
     return 0;
   }
   const shares = groupAssetsByCurrency(doc);
-  const filled = change((day) => withBetterRate(day, code, rates.get(day.d) ?? { rate: 0 }, shares));
+  const filled = change((day) => withBetterRate(day, currency, rates.get(day.d) ?? { rate: 0 }, shares));
   // The same days may be requested again at once, unless a source is missing: its substitute would report nothing new.
-  if (filled > 0 && rates.size === days.length) asked.delete(mark);
+  if (filled > 0 && rates.size === days.length) asked.delete(requestKey);
   // The days are recalculated for each currency at once, because another source may take a minute to answer.
   if (filled > 0) showFilled();
   return filled;
 }
 
 /** Fills in missing exchange rates. Returns how many were new. Never fails. */
-export async function backfillFx(force = false): Promise<number> {
+export async function backfillFx(isForced = false): Promise<number> {
   const doc = engine.get();
   if (!doc) return 0;
   // Before the first closed day only amounts paid are shown, so only the display currencies matter. A rate that the
   // user has entered by hand doesn't apply to past years.
-  const told = listShownFiatCodes(doc.settings).filter((code) => engine.fiatCfg(code).src !== 'manual');
-  const shown = [...told, ...(series.wantsBtc() ? ['BTC'] : [])];
-  const asked = [
-    ...engine.fiatCodes().map((code) => fill(doc, code, closedDays(doc, code), force)),
-    ...shown.map((code) => fill(doc, code, earlierDays(code), force)),
+  const currencies = listShownFiatCodes(doc.settings).filter((code) => engine.fiatCfg(code).src !== 'manual');
+  const shown = [...currencies, ...(series.wantsBtc() ? ['BTC'] : [])];
+  const requests = [
+    ...engine.fiatCodes().map((code) => fill(doc, code, closedDays(doc, code), isForced)),
+    ...shown.map((code) => fill(doc, code, earlierDays(code), isForced)),
   ];
-  return sum(await Promise.all(asked));
+  return sum(await Promise.all(requests));
 }

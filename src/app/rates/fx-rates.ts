@@ -35,8 +35,8 @@ const OWN_BANK = { id: 42, name: 'Сбербанк', cur: 'RUB' };
 const tried = new Map<string, number>();
 for (const back of ['net:online', 'server:conn'] as const) QZ.on(back, () => tried.clear());
 
-function mayTry(name: string, rest: number, force: boolean): boolean {
-  if (!force && !isOlderThan(tried.get(name), rest)) return false;
+function mayTry(name: string, interval: number, force: boolean): boolean {
+  if (!force && !isOlderThan(tried.get(name), interval)) return false;
   tried.set(name, Date.now());
   return true;
 }
@@ -55,10 +55,10 @@ async function official(code: string, force: boolean): Promise<boolean> {
   const isOld = isOlderThan(known?.ts, isSet ? OFFICIAL_GOOD_FOR : MARKET_GOOD_FOR);
   // A rate from yesterday is replaced even if it is only minutes old.
   const isOfToday = isoDate(new Date(known?.ts ?? 0)) === dayNow();
-  const rest = known?.value && isOfToday ? TRY_AGAIN : TRY_UNKNOWN;
-  if (!(force || !known?.value || isOld || !isOfToday) || !mayTry(`${code}:cb`, rest, force)) return false;
-  const standsIn = isForExchangers && (await estimateExchangerRate(code, known));
-  engine.setFxLive(code, 'cb', standsIn || (await fetchLatestRate(code, known)));
+  const retryDelay = known?.value && isOfToday ? TRY_AGAIN : TRY_UNKNOWN;
+  if (!(force || !known?.value || isOld || !isOfToday) || !mayTry(`${code}:cb`, retryDelay, force)) return false;
+  const estimate = isForExchangers && (await estimateExchangerRate(code, known));
+  engine.setFxLive(code, 'cb', estimate || (await fetchLatestRate(code, known)));
   // A day that was closed without a connection uses the last known rate, which can differ between devices.
   const last = engine.get()?.days.at(-1);
   if (!isOfToday && last && !getKnownRate(last, code)) engine.rebuild();
@@ -93,9 +93,9 @@ async function ofExchangers(code: string, force: boolean): Promise<boolean> {
   const { bank } = engine.fiatCfg(code);
   const known = engine.fxLive(code).best;
   const pending = known?.pending === true;
-  const rest = !known || pending ? TRY_UNKNOWN : TRY_AGAIN;
-  const old = !known || pending || isOlderThan(known.at ?? known.ts, MARKET_GOOD_FOR);
-  if (!bank || !(force || old) || !mayTry(`${code}:bc`, rest, force)) return false;
+  const retryDelay = !known || pending ? TRY_UNKNOWN : TRY_AGAIN;
+  const isOld = !known || pending || isOlderThan(known.at ?? known.ts, MARKET_GOOD_FOR);
+  if (!bank || !(force || isOld) || !mayTry(`${code}:bc`, retryDelay, force)) return false;
   // The user may choose another bank before the response arrives.
   const stillChosen = (): boolean => engine.fiatCfg(code).bank === bank;
   try {
@@ -136,23 +136,24 @@ async function refresh(code: string, force: boolean): Promise<boolean> {
   const { src } = engine.fiatCfg(code);
   if (src === 'manual') return false;
   if (src === 'cbr') return ask('cb', code, force);
-  const offered = ask('best', code, force);
-  await waitAtMost(PATIENCE, offered);
+  const exchangerRefresh = ask('best', code, force);
+  await waitAtMost(PATIENCE, exchangerRefresh);
   const { best } = engine.fxLive(code);
-  const isHeard = Boolean(best?.sell) && !isOlderThan(getRateTimestamp(best), QUOTE_MAX_AGE);
-  const stoodIn = !isHeard && (await ask('cb', code, force));
-  return (await offered) || stoodIn;
+  const hasRecentQuote = Boolean(best?.sell) && !isOlderThan(getRateTimestamp(best), QUOTE_MAX_AGE);
+  const isOfficialRefreshed = !hasRecentQuote && (await ask('cb', code, force));
+  return (await exchangerRefresh) || isOfficialRefreshed;
 }
 
 /** Fetches the rate of a currency that the diary hasn't used before, or not for a long time. Never fails. */
-export async function ensureRate(code: string): Promise<void> {
-  if (engine.isFiat(code) && (!engine.rate(code) || isRateStale(code))) await refresh(code, true);
+export async function ensureRate(currencyCode: string): Promise<void> {
+  if (engine.isFiat(currencyCode) && (!engine.rate(currencyCode) || isRateStale(currencyCode)))
+    await refresh(currencyCode, true);
 }
 
 /** Updates all exchange rates. Returns true when any has changed, else null. Never fails. */
-export async function refreshFx(force = false): Promise<true | null> {
+export async function refreshFx(isForced = false): Promise<true | null> {
   if (!engine.get()) return null;
-  const changed = await Promise.all(engine.fiatCodes().map((code) => refresh(code, force)));
+  const changed = await Promise.all(engine.fiatCodes().map((code) => refresh(code, isForced)));
   if (!changed.includes(true)) return null;
   store.save(undefined, true);
   QZ.emit('fx:changed');

@@ -52,17 +52,17 @@ async function marketAt(
 
 /** Adds the market's rate at the moment of each quote, if the quote was stored without it. */
 export async function addMarketRatesToQuotes<Word extends ExchangerQuote>(
-  code: string,
-  words: readonly Word[],
+  currency: string,
+  quotes: readonly Word[],
 ): Promise<Word[]> {
-  const unnoted = words.flatMap(({ market, at }) => (market || !at ? [] : at));
+  const momentsWithoutRate = quotes.flatMap(({ market, at }) => (market || !at ? [] : at));
   // Quarter hours are used where they exist, because the rate may move far within an hour.
-  const step = unnoted.some((at) => isOlderThan(at, DAYS_OF_QUARTERS * DAY)) ? HOUR : HOUR / 4;
+  const step = momentsWithoutRate.some((at) => isOlderThan(at, DAYS_OF_QUARTERS * DAY)) ? HOUR : HOUR / 4;
   const nearest = (moment: EpochMilliseconds): EpochMilliseconds => Math.round(moment / step) * step;
-  const then = await marketAt(code, unnoted.map(nearest)).catch(() => null);
-  return words.map((word) => {
-    const market = word.market ?? (word.at && then?.get(nearest(word.at))?.rate);
-    return market ? { ...word, market } : word;
+  const then = await marketAt(currency, momentsWithoutRate.map(nearest)).catch(() => null);
+  return quotes.map((quote) => {
+    const market = quote.market ?? (quote.at && then?.get(nearest(quote.at))?.rate);
+    return market ? { ...quote, market } : quote;
   });
 }
 
@@ -90,10 +90,14 @@ async function byDays(code: string, days: readonly Day[]): Promise<Map<Day, Know
  * The market's rates at the end of the given days, which have to be in ascending order. Days without a rate are missing
  * in the result. `canUseLondonClose`: if hourly rates can't be fetched, London's close is used instead.
  */
-export async function fetchMarketRates(code: string, days: readonly Day[], soon = true): Promise<Map<Day, KnownRate>> {
+export async function fetchMarketRates(
+  currency: string,
+  days: readonly Day[],
+  canUseLondonClose = true,
+): Promise<Map<Day, KnownRate>> {
   const since = addDays(dayNow(), -DAYS_OF_HOURS);
-  const late = days.filter((day) => day >= since);
-  const recent = await byHours(code, late).catch(() => null);
-  const isLeft = (day: Day): boolean => !recent?.has(day) && (soon || recent !== null || day < since);
-  return new Map([...(recent ?? []), ...(await byDays(code, days.filter(isLeft)).catch(() => []))]);
+  const recentDays = days.filter((day) => day >= since);
+  const recent = await byHours(currency, recentDays).catch(() => null);
+  const isLeft = (day: Day): boolean => !recent?.has(day) && (canUseLondonClose || recent !== null || day < since);
+  return new Map([...(recent ?? []), ...(await byDays(currency, days.filter(isLeft)).catch(() => []))]);
 }

@@ -11,10 +11,10 @@ const FIRST_TOLD = '2014-09-17';
 
 async function closes(first: EpochMilliseconds, end: EpochMilliseconds): Promise<Map<EpochMilliseconds, number>> {
   const candles = await ex.klinesRange(series.btcKey(), '1D', first, end, { bg: true }).catch(() => []);
-  const told = candles.map(({ t, c }) => [t, c] as const);
-  if (told.some(([t]) => t === first)) return new Map(told);
+  const fromExchanges = candles.map(({ t, c }) => [t, c] as const);
+  if (fromExchanges.some(([t]) => t === first)) return new Map(fromExchanges);
   const earlier = await yahoo.history('BTC-USD', '1D', first, end).catch(() => []);
-  return new Map([...earlier.map(([t, , , , c]) => [t, c] as const), ...told]);
+  return new Map([...earlier.map(([t, , , , c]) => [t, c] as const), ...fromExchanges]);
 }
 
 /** The given days have to be in ascending order. Days without a price are missing in the result. */

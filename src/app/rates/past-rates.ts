@@ -31,28 +31,28 @@ type Rates = ReadonlyMap<Day, KnownRate>;
 
 /** The days with a quote from exchangers, including today. */
 function heardDays(code: string): HeardDay[] {
-  const heard = new Map<Day, ExchangerQuote>();
+  const quoteDays = new Map<Day, ExchangerQuote>();
   for (const day of engine.get()?.days ?? []) {
     const known = getKnownRate(day, code);
-    if (known?.buy) heard.set(day.d, { rate: known.rate });
+    if (known?.buy) quoteDays.set(day.d, { rate: known.rate });
   }
-  for (const [day, rates] of Object.entries(engine.heardSoFar())) if (rates[code]) heard.set(day, rates[code]);
-  return [...heard].map(([d, one]) => ({ ...one, d })).toSorted((a, b) => (a.d < b.d ? -1 : 1));
+  for (const [day, rates] of Object.entries(engine.heardSoFar())) if (rates[code]) quoteDays.set(day, rates[code]);
+  return [...quoteDays].map(([d, one]) => ({ ...one, d })).toSorted((a, b) => (a.d < b.d ? -1 : 1));
 }
 
 /**
  * The quote nearest to a day. Of two equally near ones the later is used, because it may be today's, on which today's
  * change is based.
  */
-function nearest(heard: readonly HeardDay[], day: Day): HeardDay | undefined {
-  const place = findLastIndexUpTo(heard, day);
-  const [before, after] = [heard[place], heard[place + 1]];
+function nearest(quoteDays: readonly HeardDay[], day: Day): HeardDay | undefined {
+  const place = findLastIndexUpTo(quoteDays, day);
+  const [before, after] = [quoteDays[place], quoteDays[place + 1]];
   if (!before || !after) return before ?? after;
   return diffDays(before.d, day) < diffDays(day, after.d) ? before : after;
 }
 
-const awayFrom = (heard: HeardDay | undefined, day: Day): number =>
-  heard ? Math.abs(diffDays(heard.d, day)) : NO_EXCHANGER_QUOTE;
+const awayFrom = (quoteDays: HeardDay | undefined, day: Day): number =>
+  quoteDays ? Math.abs(diffDays(quoteDays.d, day)) : NO_EXCHANGER_QUOTE;
 
 /** Whether the day is over in UTC. Every source has published its rate by then. */
 const isSettled = (day: Day): boolean => Date.parse(day) + DAY <= Date.now();
@@ -66,33 +66,34 @@ const hasBankSpoken = (day: Day): boolean => Date.parse(day) + BANKS_SPEAK_BY <=
  * Whether the bank has published a day's rate after the day was closed. In time zones far east of the bank, a day ends
  * before that.
  */
-export function hasNewerBankRate(code: string, day: DayRecord): boolean {
-  const { value } = engine.fxLive(code).cb ?? {};
-  const isByBank = engine.fiatCfg(code).src === 'cbr' && !isByMarket(code);
-  const isOpen = isByBank && day.fxAway?.[code] === UNFINISHED_DAY_RATE && !isSettled(day.d);
-  return isOpen && Boolean(value) && value !== getKnownRate(day, code)?.rate;
+export function hasNewerBankRate(currency: string, day: DayRecord): boolean {
+  const { value } = engine.fxLive(currency).cb ?? {};
+  const isByBank = engine.fiatCfg(currency).src === 'cbr' && !isByMarket(currency);
+  const isOpen = isByBank && day.fxAway?.[currency] === UNFINISHED_DAY_RATE && !isSettled(day.d);
+  return isOpen && Boolean(value) && value !== getKnownRate(day, currency)?.rate;
 }
 
 /**
  * Returns a function that tells whether a better rate of a closed day is available now: an exchangers' quote closer to
  * the day, or a rate that its source has published since.
  */
-export function createRateUpdateCheck(code: string): (day: DayRecord) => boolean {
-  if (engine.fiatCfg(code).src !== 'bestchange')
+export function createRateUpdateCheck(currency: string): (day: DayRecord) => boolean {
+  if (engine.fiatCfg(currency).src !== 'bestchange')
     return (day) =>
-      ([UNFINISHED_DAY_RATE, NO_EXCHANGER_QUOTE].includes(day.fxAway?.[code] ?? 0) && isSettled(day.d)) ||
-      hasNewerBankRate(code, day);
-  const heard = heardDays(code);
+      ([UNFINISHED_DAY_RATE, NO_EXCHANGER_QUOTE].includes(day.fxAway?.[currency] ?? 0) && isSettled(day.d)) ||
+      hasNewerBankRate(currency, day);
+  const quoteDays = heardDays(currency);
   return (day) => {
-    const { away = 0 } = (day.fxAway && getKnownRate(day, code)) || {};
-    return away > awayFrom(nearest(heard, day.d), day.d);
+    const { away = 0 } = (day.fxAway && getKnownRate(day, currency)) || {};
+    return away > awayFrom(nearest(quoteDays, day.d), day.d);
   };
 }
 
 /** Whether the first quote from exchangers may arrive in a moment. It is needed to estimate all other days. */
-export function isAwaitingExchangerQuotes(code: string): boolean {
-  const isMissing = engine.fiatCfg(code).src === 'bestchange' && !fxError(code, 'best') && heardDays(code).length === 0;
-  return shouldKeepWaiting(`${code} exchangers`, isMissing);
+export function isAwaitingExchangerQuotes(currency: string): boolean {
+  const isMissing =
+    engine.fiatCfg(currency).src === 'bestchange' && !fxError(currency, 'best') && heardDays(currency).length === 0;
+  return shouldKeepWaiting(`${currency} exchangers`, isMissing);
 }
 
 const isByMarket = (code: string): boolean => (engine.fxLive(code).cb?.src ?? sourceOf(code)) === MARKET_RATE_SOURCE;
@@ -149,12 +150,12 @@ const byBank: Course = async (code, days) =>
   new Map([...(await fetchBankRates(code, days))].map(([day, rate]) => [day, { rate, away: BY_BANK }]));
 
 /** The days of quotes that were stored without that source's rate. */
-const unnoted = (heard: readonly HeardDay[], course: Course): Day[] =>
-  heard.flatMap(({ d, market }) => (market && course === fetchMarketRates ? [] : d));
+const unnoted = (quoteDays: readonly HeardDay[], fetchRates: Course): Day[] =>
+  quoteDays.flatMap(({ d, market }) => (market && fetchRates === fetchMarketRates ? [] : d));
 
 /** The ratio of an exchangers' quote to that source's rate at the same time. */
-function distance({ d, rate, market }: HeardDay, course: Course, then: Rates): number {
-  return rate / ((course === fetchMarketRates && market) || (then.get(d)?.rate ?? NaN));
+function distance({ d, rate, market }: HeardDay, fetchRates: Course, then: Rates): number {
+  return rate / ((fetchRates === fetchMarketRates && market) || (then.get(d)?.rate ?? NaN));
 }
 
 /**
@@ -162,14 +163,14 @@ function distance({ d, rate, market }: HeardDay, course: Course, then: Rates): n
  * Null if there is no quote yet. `knownSource` is the source of the stored rate.
  */
 export async function estimateExchangerRate(
-  code: string,
-  known: KnownRateSource | null,
+  currency: string,
+  knownSource: KnownRateSource | null,
 ): Promise<(OfficialRate & { beside: number }) | null> {
-  const [last] = await addMarketRatesToQuotes(code, heardDays(code).slice(-1));
+  const [last] = await addMarketRatesToQuotes(currency, heardDays(currency).slice(-1));
   if (!last) return null;
-  const now = await fetchLatestRate(code, known, MARKET_RATE_SOURCE);
-  const course = now.src === MARKET_RATE_SOURCE ? fetchMarketRates : byBank;
-  const beside = now.value * distance(last, course, await course(code, unnoted([last], course)));
+  const now = await fetchLatestRate(currency, knownSource, MARKET_RATE_SOURCE);
+  const fetchRates = now.src === MARKET_RATE_SOURCE ? fetchMarketRates : byBank;
+  const beside = now.value * distance(last, fetchRates, await fetchRates(currency, unnoted([last], fetchRates)));
   // The market's rate alone would be wrong by a few per cent, so the old estimate is better.
   if (!(beside > 0)) throw new Error(T('нет ответа'));
   return { ...now, beside };
@@ -178,17 +179,17 @@ export async function estimateExchangerRate(
 async function reckoned(
   code: string,
   days: readonly Day[],
-  heard: readonly HeardDay[],
-  course: Course,
+  quoteDays: readonly HeardDay[],
+  fetchRates: Course,
 ): Promise<Rates> {
-  const beside = new Map(days.map((day) => [day, nearest(heard, day)]));
-  const used = [...new Set(beside.values())].flatMap((one) => one ?? []);
-  const then = await course(code, [...new Set([...days, ...unnoted(used, course)])].toSorted());
+  const nearestQuotes = new Map(days.map((day) => [day, nearest(quoteDays, day)]));
+  const used = [...new Set(nearestQuotes.values())].flatMap((one) => one ?? []);
+  const sourceRates = await fetchRates(code, [...new Set([...days, ...unnoted(used, fetchRates)])].toSorted());
   const rates = new Map<Day, KnownRate>();
-  for (const [day, near] of beside) {
-    const { rate = NaN, away = 0 } = then.get(day) ?? {};
-    const value = near ? rate * distance(near, course, then) : NaN;
-    if (value > 0) rates.set(day, { rate: value, away: awayFrom(near, day) + away });
+  for (const [day, nearestQuote] of nearestQuotes) {
+    const { rate = NaN, away = 0 } = sourceRates.get(day) ?? {};
+    const value = nearestQuote ? rate * distance(nearestQuote, fetchRates, sourceRates) : NaN;
+    if (value > 0) rates.set(day, { rate: value, away: awayFrom(nearestQuote, day) + away });
   }
   return rates;
 }
@@ -197,26 +198,26 @@ async function reckoned(
  * The market's rates give the best estimate, since they move with the exchangers all day. The bank's daily rates are
  * used where they are missing.
  */
-async function exchangersRates(code: string, days: readonly Day[], heard: readonly HeardDay[]): Promise<Rates> {
-  const rates = await reckoned(code, days, heard, fetchMarketRates);
+async function exchangersRates(code: string, days: readonly Day[], quoteDays: readonly HeardDay[]): Promise<Rates> {
+  const rates = await reckoned(code, days, quoteDays, fetchMarketRates);
   const left = days.filter((day) => !rates.has(day));
   return left.length === 0 || sourceOf(code) === MARKET_RATE_SOURCE
     ? rates
-    : new Map([...rates, ...(await reckoned(code, left, heard, byBank))]);
+    : new Map([...rates, ...(await reckoned(code, left, quoteDays, byBank))]);
 }
 
 /**
  * Units of the currency for one dollar. The given days have to be in ascending order. Days without a rate are missing
  * in the result.
  */
-export async function fetchPastRates(code: string, days: readonly Day[]): Promise<Rates> {
-  const { src, manual } = engine.fiatCfg(code);
+export async function fetchPastRates(currency: string, days: readonly Day[]): Promise<Rates> {
+  const { src, manual } = engine.fiatCfg(currency);
   // The user's own rate applies to every day.
   if (src === 'manual' && manual) return new Map(days.map((day) => [day, { rate: manual }]));
-  if (days.length === 0 || isAwaitingExchangerQuotes(code)) return new Map();
-  const heard = src === 'bestchange' ? heardDays(code) : [];
-  if (heard.length > 0) return exchangersRates(code, days, await addMarketRatesToQuotes(code, heard));
-  const official = await officialRates(code, days);
+  if (days.length === 0 || isAwaitingExchangerQuotes(currency)) return new Map();
+  const quoteDays = src === 'bestchange' ? heardDays(currency) : [];
+  if (quoteDays.length > 0) return exchangersRates(currency, days, await addMarketRatesToQuotes(currency, quoteDays));
+  const official = await officialRates(currency, days);
   if (src !== 'bestchange') return official;
   return new Map([...official].map(([day, { rate }]) => [day, { rate, away: NO_EXCHANGER_QUOTE }]));
 }

@@ -19,8 +19,8 @@ export const SLOW_BANK_TIMEOUT = 5 * SECOND;
 export type KnownRateSource = Partial<Pick<OfficialRate, 'src' | 'ts'>>;
 
 /** The usual source of a currency's rates: the id of its bank, or that of the market. */
-export function sourceOf(code: string): string {
-  const bank = cb.of(code);
+export function sourceOf(currency: string): string {
+  const bank = cb.of(currency);
   return cb.P[bank]?.onDate ? bank : MARKET_RATE_SOURCE;
 }
 
@@ -33,14 +33,14 @@ function askBank(code: string, known: KnownRateSource | null): Promise<OfficialR
 
 /** The latest rate. A rate from another source is accepted only after a long failure of the usual one. */
 export async function fetchLatestRate(
-  code: string,
-  known: KnownRateSource | null,
-  source: string = sourceOf(code),
+  currency: string,
+  knownSource: KnownRateSource | null,
+  source: string = sourceOf(currency),
 ): Promise<OfficialRate> {
-  const answer = await (source === MARKET_RATE_SOURCE
-    ? cb.onMarket(code).catch(() => cb.today(code))
-    : askBank(code, known));
-  if (answer.src !== source && known?.src === source && !isOlderThan(known.ts, LONG_SILENCE))
+  const latestRate = await (source === MARKET_RATE_SOURCE
+    ? cb.onMarket(currency).catch(() => cb.today(currency))
+    : askBank(currency, knownSource));
+  if (latestRate.src !== source && knownSource?.src === source && !isOlderThan(knownSource.ts, LONG_SILENCE))
     throw new Error(`${cb.srcName(source)} is silent`);
-  return answer;
+  return latestRate;
 }

@@ -30,34 +30,34 @@ const dates = (book: ComputedDiary): readonly Day[] =>
   getOrCompute(book, 'days before the first', () => datesBefore(book));
 
 /** The days whose rate of a currency is missing or can be improved, in order. */
-export function listDaysBeforeFirstClose(code: string): DayRecord[] {
+export function listDaysBeforeFirstClose(currency: string): DayRecord[] {
   const book = requireComputedDiary();
   const { ratesBefore = {} } = book.doc.settings;
   return dates(book).flatMap((d) => {
-    const known = ratesBefore[d]?.[code];
+    const known = ratesBefore[d]?.[currency];
     const day: DayRecord = { d, src: 'auto' };
     if (!known) return day;
-    return known.away ? withRate(day, code, known, () => []) : [];
+    return known.away ? withRate(day, currency, known, () => []) : [];
   });
 }
 
 /** Returns how many rates have changed. The caller has to recalculate the diary. */
-export function updateRatesBeforeFirstClose(code: string, change: (day: DayRecord) => DayRecord): number {
+export function updateRatesBeforeFirstClose(currency: string, change: (day: DayRecord) => DayRecord): number {
   const book = requireComputedDiary();
   const { settings } = book.doc;
-  const better = listDaysBeforeFirstClose(code).flatMap((day) => {
+  const better = listDaysBeforeFirstClose(currency).flatMap((day) => {
     const now = change(day);
-    const told = now === day ? null : getKnownRate(now, code);
-    return told ? { d: day.d, told } : [];
+    const newRate = now === day ? null : getKnownRate(now, currency);
+    return newRate ? { d: day.d, told: newRate } : [];
   });
   if (better.length === 0) return 0;
   // Days without operations are removed, unless other portfolios may need them.
   const needed = new Set(dates(book));
   const known = Object.entries(settings.ratesBefore ?? {}).filter(([d]) => needed.has(d) || list().length > 1);
   const rates = Object.fromEntries(known);
-  for (const { d, told } of better) {
-    const rate = Number(told.rate.toPrecision(DIGITS));
-    rates[d] = { ...rates[d], [code]: { rate, ...(told.away && { away: told.away }) } };
+  for (const { d, told: newRate } of better) {
+    const rate = Number(newRate.rate.toPrecision(DIGITS));
+    rates[d] = { ...rates[d], [currency]: { rate, ...(newRate.away && { away: newRate.away }) } };
   }
   settings.ratesBefore = rates;
   return better.length;

@@ -17,23 +17,23 @@ export interface DisplayedSaying {
 }
 
 /** A random index other than the last one. `random` returns a number from 0 to below 1. */
-export function pickRandomIndex(count: number, last: number | null, random = Math.random): number {
+export function pickRandomIndex(count: number, lastIndex: number | null, random = Math.random): number {
   const draw = (): number => Math.floor(random() * count);
-  const unwanted = count > 1 ? last : null;
+  const unwanted = count > 1 ? lastIndex : null;
   let index = draw();
   for (let again = 0; again < 20 && index === unwanted; again++) index = draw();
   return index;
 }
 
-export function getSaying(index: number, base: string): DisplayedSaying | null {
-  if (base === 'zh') {
+export function getSaying(index: number, language: string): DisplayedSaying | null {
+  if (language === 'zh') {
     const [text, who, role] = SAYINGS_ZH[index] ?? [];
     return text && who && role ? { text, who, role } : null;
   }
   const quotation = SAYINGS[index];
   if (!quotation) return null;
   const [en, ru, authorEn, authorRu, roleEn, roleRu] = quotation;
-  return base === 'ru' ? { text: ru, who: authorRu, role: roleRu } : { text: en, who: authorEn, role: roleEn };
+  return language === 'ru' ? { text: ru, who: authorRu, role: roleRu } : { text: en, who: authorEn, role: roleEn };
 }
 
 function cityLine(share: number): DisplayedSaying | null {

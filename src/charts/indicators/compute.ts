@@ -13,38 +13,38 @@ function line(main: ValueColumn): StudyValue {
   return { form: 'line', main };
 }
 
-function columnsOf(id: string, table: ColumnCalculator, candles: readonly Candle[]): StudyValue | null {
+function columnsOf(id: string, calculator: ColumnCalculator, candles: readonly Candle[]): StudyValue | null {
   const { source, period, mult, maType, ma, maPeriod, fast, slow, signal, smooth } = studyParams(id);
-  const prices = (): ValueColumn => sourceOf(table, candles, source);
+  const prices = (): ValueColumn => sourceOf(calculator, candles, source);
   switch (study(id)?.family ?? id) {
     case 'SMA':
-      return line(sma(table, prices(), period));
+      return line(sma(calculator, prices(), period));
     case 'EMA':
-      return line(ema(table, prices(), period));
+      return line(ema(calculator, prices(), period));
     case 'ATR':
-      return line(atr(table, candles, period));
+      return line(atr(calculator, candles, period));
     case 'obv':
-      return line(obv(table, candles));
+      return line(obv(calculator, candles));
     case 'vwap':
-      return line(vwap(table, candles));
+      return line(vwap(calculator, candles));
     case 'Bollinger': {
-      const bands = bollinger(table, prices(), period, mult, maType);
+      const bands = bollinger(calculator, prices(), period, mult, maType);
       return { form: 'band', main: bands.mid, ...bands };
     }
     case 'RSI': {
-      const main = rsi(table, prices(), period);
-      return { form: 'rsi', main, ma: ma ? (maType === 'ema' ? ema : smaOf)(table, main, maPeriod) : null };
+      const main = rsi(calculator, prices(), period);
+      return { form: 'rsi', main, ma: ma ? (maType === 'ema' ? ema : smaOf)(calculator, main, maPeriod) : null };
     }
     case 'MACD': {
-      const lines = macd(table, prices(), fast, slow, signal);
+      const lines = macd(calculator, prices(), fast, slow, signal);
       return { form: 'macd', main: lines.macd, ...lines };
     }
     case 'Stochastic': {
-      const lines = stochastic(table, candles, period, smooth);
+      const lines = stochastic(calculator, candles, period, smooth);
       return { form: 'stoch', main: lines.k, ...lines };
     }
     case 'volume': {
-      const volumes = volume(table, candles, period, maType);
+      const volumes = volume(calculator, candles, period, maType);
       return { form: 'volume', main: volumes.volume, ...volumes };
     }
     default:
@@ -64,7 +64,7 @@ function heatMap(candles: readonly Candle[]): TrackedValues {
  */
 export function compute(id: string, candles: readonly Candle[]): TrackedValues | null {
   if (id === 'liqheat') return heatMap(candles);
-  const table = new ColumnCalculator();
-  const value = columnsOf(id, table, candles);
-  return value && { value, update: () => table.fill(candles.length) };
+  const calculator = new ColumnCalculator();
+  const value = columnsOf(id, calculator, candles);
+  return value && { value, update: () => calculator.fill(candles.length) };
 }

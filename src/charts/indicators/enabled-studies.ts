@@ -15,10 +15,10 @@ function read(key: ListKey): string[] {
 }
 
 /** Adds an indicator to the end of a stored list, or removes it. */
-function enlist(key: ListKey, id: string, listed: boolean): void {
+function enlist(key: ListKey, id: string, isListed: boolean): void {
   if (!study(id)) return;
   const others = read(key).filter((other) => other !== id);
-  getChartSettings()[key] = listed ? [...others, id] : others;
+  getChartSettings()[key] = isListed ? [...others, id] : others;
   save();
 }
 
@@ -40,13 +40,13 @@ export function setStudies(ids: readonly string[]): void {
   save();
 }
 
-export function setStudyEnabled(id: string, on: boolean): void {
+export function setStudyEnabled(id: string, isEnabled: boolean): void {
   const others = studies().filter((other) => other !== id);
-  setStudies(on ? [...others, id] : others);
+  setStudies(isEnabled ? [...others, id] : others);
 }
 
-export function setStudyHidden(id: string, hidden: boolean): void {
-  enlist('chartStudyHidden', id, hidden);
+export function setStudyHidden(id: string, isHidden: boolean): void {
+  enlist('chartStudyHidden', id, isHidden);
 }
 
 export function studyFavorites(): string[] {
@@ -78,14 +78,14 @@ export function studyAllowed(id: string): boolean {
 }
 
 /** Whether an indicator can be shown for an instrument. */
-export function studyFits(id: string, key: string): boolean {
+export function studyFits(id: string, instrumentKey: string): boolean {
   const only = study(id)?.only;
-  return !only || key.startsWith(`${only}:`);
+  return !only || instrumentKey.startsWith(`${only}:`);
 }
 
 /** Returns the indicators that are visible on charts of this instrument. */
-export function getDrawnStudies(key: string): string[] {
+export function getDrawnStudies(instrumentKey: string): string[] {
   if (flag('hideStudies')) return [];
   const hidden = hiddenStudies();
-  return studies().filter((id) => !hidden.includes(id) && studyAllowed(id) && studyFits(id, key));
+  return studies().filter((id) => !hidden.includes(id) && studyAllowed(id) && studyFits(id, instrumentKey));
 }

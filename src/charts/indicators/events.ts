@@ -17,10 +17,10 @@ function candleLength({ chart }: StudyHost): number {
   return chart.data?.tfMs || DAY;
 }
 
-function optionsOf(host: StudyHost, drawn: readonly string[]): EventOptions {
+function optionsOf(host: StudyHost, visibleStudies: readonly string[]): EventOptions {
   const options: EventOptions = {};
-  if (drawn.includes('bigtrades')) options.bigtrades = { min: studyParams('bigtrades').min };
-  if (drawn.includes('liqmap')) {
+  if (visibleStudies.includes('bigtrades')) options.bigtrades = { min: studyParams('bigtrades').min };
+  if (visibleStudies.includes('liqmap')) {
     const { min, scope } = studyParams('liqmap');
     options.liquidations = { min, tf: Math.min(candleLength(host), DAY), scope: scope === 'venue' ? scope : 'all' };
   }
@@ -42,29 +42,29 @@ function keep(host: StudyHost, { bigtrades, liquidations }: LoadedEvents): void 
  * events. Older history is loaded at once; new events wait for the refresh interval. If the instrument or the options
  * change, the old events are removed.
  */
-export function loadStudyEvents(host: StudyHost, points: readonly Candle[], drawn: readonly string[]): void {
+export function loadStudyEvents(host: StudyHost, points: readonly Candle[], visibleStudies: readonly string[]): void {
   const [first, last] = [points[0], points.at(-1)];
-  const options = optionsOf(host, drawn);
+  const options = optionsOf(host, visibleStudies);
   if (!first || !last || !(options.bigtrades || options.liquidations)) return;
 
   const sig = `${host.key}:${JSON.stringify(options)}`;
   const current = host.eventRequest;
   if (current?.sig === sig) {
-    const resting = !isOlderThan(current.at, options.bigtrades ? TRADES_EVERY : LIQUIDATIONS_EVERY);
-    if (first.t >= current.from && (current.pending || resting)) return;
+    const isRecent = !isOlderThan(current.at, options.bigtrades ? TRADES_EVERY : LIQUIDATIONS_EVERY);
+    if (first.t >= current.from && (current.pending || isRecent)) return;
   } else if (current) keep(host, {});
 
   const request: EventRequest = { sig, from: first.t, at: Date.now(), pending: true };
   host.eventRequest = request;
-  const take = (answer: LoadedEvents): void => {
+  const showEvents = (events: LoadedEvents): void => {
     if (host.eventRequest !== request || host.chart.dead) return;
     request.pending = false;
-    keep(host, answer);
+    keep(host, events);
     host.chart.render();
   };
   void chartEvents
     .load(host.key, first.t, host.chart.data?.playback?.until ?? last.t + candleLength(host), options)
-    .then(take, () => take(failure(options)));
+    .then(showEvents, () => showEvents(failure(options)));
 }
 
 /** Creates the value of an event indicator. Its update recomputes only the last candle and new ones. */
@@ -73,21 +73,21 @@ export function trackStudyEvents(host: StudyHost, id: EventId, points: readonly 
   const events = host.eventData[id]?.events.filter(({ usd }) => usd >= min) ?? [];
   const length = candleLength(host);
 
-  const follow =
+  const createUpdate =
     <Cell>(at: Cell[], bucket: (series: EventSeries, candles: Candle[]) => Cell[]) =>
     (): void => {
       const from = Math.max(0, at.length - 1);
       const candles = points.slice(from);
       const since = candles[0]?.t ?? Infinity;
-      const known = countPointsBefore(events, host.chart.data?.playback?.forming ?? Infinity);
-      const series = { ...missing('unavailable'), events: events.slice(countPointsBefore(events, since), known) };
+      const knownCount = countPointsBefore(events, host.chart.data?.playback?.forming ?? Infinity);
+      const series = { ...missing('unavailable'), events: events.slice(countPointsBefore(events, since), knownCount) };
       bucket(series, candles).forEach((cell, index) => (at[from + index] = cell));
     };
 
   if (id === 'liqmap') {
     const value: StudyValueOf<'dots'> = { form: 'dots', at: [] };
-    return { value, update: follow(value.at, (series, candles) => dots(series, candles, length)) };
+    return { value, update: createUpdate(value.at, (series, candles) => dots(series, candles, length)) };
   }
   const value: StudyValueOf<'bubbles'> = { form: 'bubbles', at: [] };
-  return { value, update: follow(value.at, (series, candles) => bubbles(series, candles, length).at) };
+  return { value, update: createUpdate(value.at, (series, candles) => bubbles(series, candles, length).at) };
 }

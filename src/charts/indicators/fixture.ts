@@ -21,9 +21,9 @@ export function createWanderingCandles(count: number): Candle[] {
 }
 
 /** Opens a new diary with these settings; `saves` is the spy that counts its saves. */
-export function openDiary(given: SettingsRecord = {}) {
+export function openDiary(settingsToAdd: SettingsRecord = {}) {
   const diary = engine.newDb();
-  Object.assign(diary.settings, given);
+  Object.assign(diary.settings, settingsToAdd);
   const { settings } = engine.set(diary);
   return { settings, saves: vi.spyOn(store, 'save').mockReturnValue().mockClear() };
 }

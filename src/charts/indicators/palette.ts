@@ -44,11 +44,11 @@ const variablesByLook = new WeakMap<object, Map<string, string | null>>();
 
 function variable(name: string): string | null {
   if (typeof document === 'undefined') return null;
-  const look = cachePerFrame('look', theme);
-  const known = variablesByLook.get(look) ?? new Map<string, string | null>();
-  variablesByLook.set(look, known);
-  if (!known.has(name)) known.set(name, studyHex(getComputedStyle(document.documentElement).getPropertyValue(name)));
-  return known.get(name) ?? null;
+  const themeColors = cachePerFrame('look', theme);
+  const cached = variablesByLook.get(themeColors) ?? new Map<string, string | null>();
+  variablesByLook.set(themeColors, cached);
+  if (!cached.has(name)) cached.set(name, studyHex(getComputedStyle(document.documentElement).getPropertyValue(name)));
+  return cached.get(name) ?? null;
 }
 
 function token(name: string): string {
@@ -70,9 +70,9 @@ function themePalette(id: string): Palette {
 }
 
 /** Returns the colours of an indicator. With `isThemeOnly` the user's own colours are ignored. */
-export function studyPalette(id: string, themeOnly = false): Palette {
+export function studyPalette(id: string, isThemeOnly = false): Palette {
   const palette = themePalette(id);
-  if (themeOnly) return palette;
+  if (isThemeOnly) return palette;
   const chosen = readSettingsRecord(id, readSettingsRecord('chartStudyParams'));
   for (const role of STUDY_COLORS) palette[role] = studyHex(chosen[role]) ?? palette[role];
   return palette;

@@ -32,30 +32,30 @@ export interface PaneResizeStart {
 export const MIN_PANE_HEIGHT = 32;
 
 /** Returns the visible indicators that have a pane of their own. */
-export function panes(key: string): string[] {
-  return getDrawnStudies(key).filter((id) => studyKind(id) === 'pane');
+export function panes(instrumentKey: string): string[] {
+  return getDrawnStudies(instrumentKey).filter((id) => studyKind(id) === 'pane');
 }
 
-function paneLayout(key: string): PaneLayout {
-  return readSettingsRecord(key, readSettingsRecord('chartPaneLayout'));
+function paneLayout(instrumentKey: string): PaneLayout {
+  return readSettingsRecord(instrumentKey, readSettingsRecord('chartPaneLayout'));
 }
 
-export function setPaneLayout({ key, chart }: StudyHost, layout: PaneLayout, saved: boolean): void {
+export function setPaneLayout({ key, chart }: StudyHost, layout: PaneLayout, shouldSave: boolean): void {
   storeForInstrument('chartPaneLayout', key, layout);
-  if (saved) save();
+  if (shouldSave) save();
   chart.draw();
 }
 
 /** Returns the total height of the panes in pixels. */
-export function paneHeight(key: string, h: number, padT = 30, padB = 25): number {
-  const count = panes(key).length;
+export function paneHeight(instrumentKey: string, chartHeight: number, padT = 30, padB = 25): number {
+  const count = panes(instrumentKey).length;
   if (count === 0) return 0;
-  const available = Math.max(0, h - padT - padB);
-  const { ratio } = paneLayout(key);
+  const available = Math.max(0, chartHeight - padT - padB);
+  const { ratio } = paneLayout(instrumentKey);
   const share = isPositive(ratio) && ratio < 1 ? ratio : Math.min(0.56, count * 0.18);
-  const forPrices = Math.min(110, available * 0.55);
-  const least = Math.min(count * 48, available * 0.28);
-  return Math.round(clamp(available * share, least, available - forPrices));
+  const minPlotHeight = Math.min(110, available * 0.55);
+  const minHeight = Math.min(count * 48, available * 0.28);
+  return Math.round(clamp(available * share, minHeight, available - minPlotHeight));
 }
 
 /** Returns the part of a pane's height that doesn't depend on its weight. */
@@ -63,9 +63,9 @@ function floorOf(paneH: number, count: number): number {
   return Math.min(38, (paneH / count) * 0.65);
 }
 
-export function paneGeometry(key: string, { padT, plotH, paneH }: Heights): PaneGeometry[] {
-  const ids = panes(key);
-  const weights = readSettingsRecord('weights', paneLayout(key));
+export function paneGeometry(instrumentKey: string, { padT, plotH, paneH }: Heights): PaneGeometry[] {
+  const ids = panes(instrumentKey);
+  const weights = readSettingsRecord('weights', paneLayout(instrumentKey));
   const weightOf = (id: string): number => {
     const weight = weights[id];
     return isPositive(weight) ? clamp(weight, 0.05, 20) : 1;
@@ -90,13 +90,13 @@ export function capturePaneResizeStart({ key, chart: { layout } }: StudyHost): P
 }
 
 function movedBorder(
-  { stored, rows, layout: { plotH, paneH } }: PaneResizeStart,
+  { stored: paneLayout, rows, layout: { plotH, paneH } }: PaneResizeStart,
   index: number,
   delta: number,
 ): PaneLayout {
-  if (index === 0) return { ...stored, ratio: clamp((paneH - delta) / Math.max(1, plotH + paneH), 0.08, 0.88) };
+  if (index === 0) return { ...paneLayout, ratio: clamp((paneH - delta) / Math.max(1, plotH + paneH), 0.08, 0.88) };
   const [upper, lower] = [rows[index - 1], rows[index]];
-  if (!upper || !lower) return stored;
+  if (!upper || !lower) return paneLayout;
   const total = upper.height + lower.height;
   const least = Math.min(30, total * 0.2);
   const above = clamp(upper.height + delta, least, total - least);
@@ -105,7 +105,7 @@ function movedBorder(
     Math.max(0.05, (row === upper ? above : row === lower ? total - above : row.height) - floor);
   const scale = 10 / Math.max(1, ...rows.map(spare));
   const weights = Object.fromEntries(rows.map((row) => [row.id, spare(row) * scale]));
-  return { ...stored, weights: { ...readSettingsRecord('weights', stored), ...weights } };
+  return { ...paneLayout, weights: { ...readSettingsRecord('weights', paneLayout), ...weights } };
 }
 
 /** Moves the border above pane `index` by `delta` pixels, counted from where it was in `start`. */
@@ -113,32 +113,32 @@ export function resizePanes(
   host: StudyHost,
   index: number,
   delta: number,
-  base: PaneResizeStart | null | undefined,
-  saved: boolean,
+  start: PaneResizeStart | null | undefined,
+  shouldSave: boolean,
 ): PaneLayout | null {
-  const from = base ?? capturePaneResizeStart(host);
+  const from = start ?? capturePaneResizeStart(host);
   if (!from || from.rows.length === 0) return null;
   const layout = movedBorder(from, index, delta);
-  setPaneLayout(host, layout, saved);
+  setPaneLayout(host, layout, shouldSave);
   return layout;
 }
 
 /** Returns the range of values that the user has set for a pane. */
-export function getManualPaneRange(key: string, id: string): ValueRange | null {
-  const range = readSettingsRecord('ranges', paneLayout(key))[id];
+export function getManualPaneRange(instrumentKey: string, studyId: string): ValueRange | null {
+  const range = readSettingsRecord('ranges', paneLayout(instrumentKey))[studyId];
   if (!isRecord(range)) return null;
   const { lo, hi } = range;
   return typeof lo === 'number' && typeof hi === 'number' && lo > -1e30 && lo < hi && hi < 1e30 ? { lo, hi } : null;
 }
 
-function setRange(host: StudyHost, id: string, range: ValueRange | null, saved: boolean): void {
+function setRange(host: StudyHost, id: string, range: ValueRange | null, shouldSave: boolean): void {
   const stored = paneLayout(host.key);
   const { [id]: _old, ...others } = readSettingsRecord('ranges', stored);
-  setPaneLayout(host, { ...stored, ranges: range ? { ...others, [id]: range } : others }, saved);
+  setPaneLayout(host, { ...stored, ranges: range ? { ...others, [id]: range } : others }, shouldSave);
 }
 
 /** Scales the values of the pane at this height; a positive `delta` shows a wider range. */
-export function scalePaneY(host: StudyHost, y: number, delta: number, saved: boolean): void {
+export function scalePaneY(host: StudyHost, y: number, delta: number, shouldSave: boolean): void {
   const id = paneAt(host, y)?.id ?? '';
   const scale = host.paneScales.get(id);
   if (!scale || !Number.isFinite(delta)) return;
@@ -148,7 +148,7 @@ export function scalePaneY(host: StudyHost, y: number, delta: number, saved: boo
   const range = { lo: mid - span / 2, hi: mid + span / 2 };
   // The next pointer event may come before the next frame.
   Object.assign(scale, range);
-  setRange(host, id, range, saved);
+  setRange(host, id, range, shouldSave);
 }
 
 export function resetPaneScale(host: StudyHost, y: number): void {

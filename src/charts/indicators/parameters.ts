@@ -99,8 +99,8 @@ export type ParamValues = { [Key in ParamKey]: ValueOf<(typeof PARAMS)[Key]> };
 
 function validNumber({ min, max, step }: NumberRule, value: unknown): number | undefined {
   if (typeof value !== 'number' && (typeof value !== 'string' || value.trim() === '')) return undefined;
-  const read = Number(value);
-  return read >= min && read <= max && (step !== 1 || Number.isInteger(read)) ? read : undefined;
+  const parsed = Number(value);
+  return parsed >= min && parsed <= max && (step !== 1 || Number.isInteger(parsed)) ? parsed : undefined;
 }
 
 /** Returns the value if the rule accepts it, and undefined otherwise. */

@@ -39,8 +39,8 @@ export function studyAt(host: StudyHost, { x, y }: Point): string | null {
   for (const [id, value] of values(host, points)) {
     if (studyKind(id) === 'pane') continue;
     for (const price of pricesAt(value, index)) {
-      const away = price == null ? Infinity : Math.abs(Y(price) - y);
-      if (away < distance) [nearest, distance] = [id, away];
+      const difference = price == null ? Infinity : Math.abs(Y(price) - y);
+      if (difference < distance) [nearest, distance] = [id, difference];
     }
   }
   const share = bottomShare(key);

@@ -39,13 +39,13 @@ let quietSave: ReturnType<typeof setTimeout> | undefined;
  * Replaces the stored parameters. With `shouldSaveLater` the diary is saved only after the last of several quick
  * changes.
  */
-export function replaceStudyPatch(id: string, patch: Readonly<SettingsRecord>, quiet = false): void {
+export function replaceStudyPatch(id: string, patch: Readonly<SettingsRecord>, shouldSaveLater = false): void {
   const patches = ensureSettingsRecord('chartStudyParams');
   if (Object.keys(patch).length > 0) patches[id] = patch;
   else delete patches[id];
   clearFrameCache();
   clearTimeout(quietSave);
-  if (quiet) quietSave = setTimeout(save, QUIET_MS);
+  if (shouldSaveLater) quietSave = setTimeout(save, QUIET_MS);
   else save();
 }
 
@@ -53,24 +53,24 @@ export function replaceStudyPatch(id: string, patch: Readonly<SettingsRecord>, q
  * Changes some parameters of an indicator. An empty change resets all of them, and a colour of null resets that colour
  * to the theme's.
  */
-export function setStudyParams(id: string, change: unknown, quiet = false): void {
+export function setStudyParams(id: string, change: unknown, shouldSaveLater = false): void {
   const entry = study(id);
   if (!entry || !isRecord(change)) return;
   const stored = Object.keys(change).length > 0 ? getStoredStudyPatch(id) : {};
-  const wanted = { ...stored, ...change };
+  const requested = { ...stored, ...change };
   const patch: SettingsRecord = {};
   for (const [key, rule] of [...getParameterRules(entry), ['width', LINE_WIDTH_RULE] as const]) {
-    const value = valid(rule, wanted[key]);
+    const value = valid(rule, requested[key]);
     if (rule.kind === 'number') patch[key] = value;
     else {
       const chosen = value ?? valid(rule, stored[key]);
       if (key !== 'width' && chosen !== entry.defaults[key]) patch[key] = chosen;
     }
   }
-  for (const role of STUDY_COLORS) patch[role] = studyHex(wanted[role]);
+  for (const role of STUDY_COLORS) patch[role] = studyHex(requested[role]);
   for (const key of Object.keys(patch)) if (patch[key] == null) delete patch[key];
   for (const key of findDisorderedPair({ ...entry.defaults, ...patch })) delete patch[key];
-  replaceStudyPatch(id, patch, quiet);
+  replaceStudyPatch(id, patch, shouldSaveLater);
 }
 
 /** Resets all colours of an indicator to those of the theme. */
@@ -94,7 +94,7 @@ export function studyName(id: string): string {
   const entry = study(id);
   if (!entry) return '';
   const { period, fast, slow, signal, mult, smooth, ma, maType, maPeriod } = studyParams(id);
-  const averaged = (over: number): string => (ma ? ` · ${maType.toUpperCase()} ${over}` : '');
+  const getAverageSuffix = (over: number): string => (ma ? ` · ${maType.toUpperCase()} ${over}` : '');
   switch (id) {
     case 'macd':
       return `MACD ${fast}, ${slow}, ${signal}`;
@@ -103,9 +103,9 @@ export function studyName(id: string): string {
     case 'stoch':
       return `Stochastic ${period}, ${smooth}`;
     case 'volume':
-      return `Volume${averaged(period)}`;
+      return `Volume${getAverageSuffix(period)}`;
     case 'rsi':
-      return `RSI ${period}${averaged(maPeriod)}`;
+      return `RSI ${period}${getAverageSuffix(maPeriod)}`;
     default:
       return entry.family ? `${entry.family} ${period}` : entry.name;
   }

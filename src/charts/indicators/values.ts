@@ -11,9 +11,14 @@ import type { ValueColumn } from './maths/column-calculator';
 import { getDrawnStudies } from './enabled-studies';
 import type { StudyHost, StudyValue, ValueCache } from './types';
 
-function emptyCache(host: StudyHost, pts: readonly Candle[], drawn: readonly string[], sig: string): ValueCache {
+function emptyCache(
+  host: StudyHost,
+  pts: readonly Candle[],
+  visibleStudies: readonly string[],
+  sig: string,
+): ValueCache {
   const cache: ValueCache = { pts, sig, end: '', length: 0, tracked: [], v: new Map() };
-  for (const id of drawn) {
+  for (const id of visibleStudies) {
     const tracked = id === 'bigtrades' || id === 'liqmap' ? trackStudyEvents(host, id, pts) : compute(id, pts);
     if (!tracked) continue;
     cache.tracked.push(tracked);
@@ -27,13 +32,13 @@ function emptyCache(host: StudyHost, pts: readonly Candle[], drawn: readonly str
  * change; any other change needs a new list.
  */
 export function values(host: StudyHost, points: readonly Candle[]): ReadonlyMap<string, StudyValue> {
-  const drawn = getDrawnStudies(host.key);
-  loadStudyEvents(host, points, drawn);
+  const visibleStudies = getDrawnStudies(host.key);
+  loadStudyEvents(host, points, visibleStudies);
   const patches = cachePerFrame('patches', () => JSON.stringify(readSettingsRecord('chartStudyParams')));
-  const sig = [points[0]?.t, drawn, patches, host.eventVersion].join('|');
+  const sig = [points[0]?.t, visibleStudies, patches, host.eventVersion].join('|');
   let { cache } = host;
   if (cache?.pts !== points || cache.sig !== sig || cache.length > points.length)
-    cache = host.cache = emptyCache(host, points, drawn, sig);
+    cache = host.cache = emptyCache(host, points, visibleStudies, sig);
 
   const last = points.at(-1);
   const forming = host.chart.data?.playback?.forming;

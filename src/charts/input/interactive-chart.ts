@@ -57,8 +57,8 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
   panY(dy: number): void {
     if (!this.layout || dy === 0) return;
     const { lo, hi, plotH } = this.layout;
-    const by = ((hi - lo) / plotH) * dy;
-    this.scaleByHand({ lo: lo + by, hi: hi + by });
+    const change = ((hi - lo) / plotH) * dy;
+    this.scaleByHand({ lo: lo + change, hi: hi + change });
   }
 
   scaleY(dy: number): void {
@@ -162,22 +162,22 @@ export abstract class InteractiveChart<P extends ChartPoint = ChartPoint> extend
     if (Math.abs(speed) < LEAST_FLING) return;
     let before = 0;
     this.animate((elapsed) => {
-      const now = speed * FRICTION ** elapsed;
-      this.panBy(now * (elapsed - before));
+      const currentSpeed = speed * FRICTION ** elapsed;
+      this.panBy(currentSpeed * (elapsed - before));
       this.render();
       before = elapsed;
-      return Math.abs(now) >= AT_REST;
+      return Math.abs(currentSpeed) >= AT_REST;
     });
   }
 
   scrollToEnd(animate = false): void {
     const end = (): number => getEndPosition(this.points().length);
-    const away = end() - (this.vp?.right ?? 0);
+    const distance = end() - (this.vp?.right ?? 0);
     this.animate((elapsed) => {
-      const left = animate ? Math.max(0, 1 - elapsed / SCROLL_MS) : 0;
-      if (this.vp) this.vp.right = end() - away * left ** 3;
+      const remaining = animate ? Math.max(0, 1 - elapsed / SCROLL_MS) : 0;
+      if (this.vp) this.vp.right = end() - distance * remaining ** 3;
       this.render();
-      return left > 0;
+      return remaining > 0;
     });
   }
 }

@@ -67,57 +67,58 @@ function onDoubleClick(chart: InteractiveChart, point: Point): void {
 
 export function bindMouseInput(chart: InteractiveChart, signal: AbortSignal): void {
   const { canvas } = chart;
-  let held: { pointer: number; press: Press } | null = null;
-  let byFinger = false;
+  let activeDrag: { pointer: number; press: Press } | null = null;
+  let isTouch = false;
 
   function onPointer(
     type: `pointer${'down' | 'move' | 'up' | 'cancel' | 'leave'}`,
-    answer: (point: Point, event: PointerEvent) => void,
+    handler: (point: Point, event: PointerEvent) => void,
   ): void {
     const listener = (event: PointerEvent): void => {
-      byFinger = event.pointerType === 'touch';
-      if (!byFinger && (!held || held.pointer === event.pointerId)) answer(getCanvasPoint(chart, event), event);
+      isTouch = event.pointerType === 'touch';
+      if (!isTouch && (!activeDrag || activeDrag.pointer === event.pointerId))
+        handler(getCanvasPoint(chart, event), event);
     };
     canvas.addEventListener(type, listener, { signal });
   }
 
   function release(point: Point, event: PointerEvent): void {
-    const press = held?.press;
-    held = null;
+    const press = activeDrag?.press;
+    activeDrag = null;
     press?.end?.(point, event);
     chart.setCursor();
   }
 
   onPointer('pointerdown', (point, event) => {
-    if (event.button !== 0 || held) return;
+    if (event.button !== 0 || activeDrag) return;
     chart.stopAnimation();
     if (chart.picking && !isAxis(getZoneAt(chart.layout, point))) return chart.pick(point.x);
-    held = { pointer: event.pointerId, press: pressAt(chart, point, event) };
+    activeDrag = { pointer: event.pointerId, press: pressAt(chart, point, event) };
     try {
       canvas.setPointerCapture(event.pointerId);
     } catch {
       // Without pointer capture the drag ends at the canvas's edge.
     }
   });
-  onPointer('pointermove', (point, event) => (held ? held.press.move(point, event) : hover(chart, point)));
+  onPointer('pointermove', (point, event) => (activeDrag ? activeDrag.press.move(point, event) : hover(chart, point)));
   onPointer('pointerup', release);
   onPointer('pointercancel', release);
   onPointer('pointerleave', (point, event) => {
-    if (held) release(point, event);
+    if (activeDrag) release(point, event);
     chart.kit?.onHover?.(null);
     chart.clearCross();
   });
   canvas.addEventListener('wheel', (event) => onWheel(chart, event), { signal, passive: false });
   // Touch gestures are handled elsewhere: browsers also send a double click after two taps and open a context menu on a
   // long press.
-  canvas.addEventListener('dblclick', (event) => byFinger || onDoubleClick(chart, getCanvasPoint(chart, event)), {
+  canvas.addEventListener('dblclick', (event) => isTouch || onDoubleClick(chart, getCanvasPoint(chart, event)), {
     signal,
   });
   canvas.addEventListener(
     'contextmenu',
     (event) => {
       const point = getCanvasPoint(chart, event);
-      if (byFinger || getListeningKit(chart)?.onContext?.(point) || chart.opts.onMenu?.(point, event))
+      if (isTouch || getListeningKit(chart)?.onContext?.(point) || chart.opts.onMenu?.(point, event))
         event.preventDefault();
     },
     { signal },

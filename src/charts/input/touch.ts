@@ -9,7 +9,7 @@ interface Gesture {
   /** Returns whether the chart has used the movement, so that the page must not scroll. */
   move(fingers: readonly Point[], time: number): boolean;
   /** `replaced`: another finger has touched the chart. `cancelled`: the system has ended the touch. */
-  end(how: 'lifted' | 'replaced' | 'cancelled', event: TouchEvent): void;
+  end(reason: 'lifted' | 'replaced' | 'cancelled', event: TouchEvent): void;
   /** Called when the fingers have been on the chart for `holdMs` milliseconds. */
   hold?(): void;
   holdMs?: number;
@@ -44,11 +44,11 @@ function kitGesture(kit: ChartKitHooks, start: Point): Gesture {
       kit.onMove?.((last = finger));
       return true;
     },
-    end(how, event) {
+    end(reason, event) {
       // This prevents a click that would hit a sheet opened by this tap.
-      if (how === 'lifted' && event.cancelable) event.preventDefault();
-      if (how === 'replaced' && kit.onPinch) kit.onPinch(last);
-      else if (how === 'cancelled' && kit.onCancel) kit.onCancel(last);
+      if (reason === 'lifted' && event.cancelable) event.preventDefault();
+      if (reason === 'replaced' && kit.onPinch) kit.onPinch(last);
+      else if (reason === 'cancelled' && kit.onCancel) kit.onCancel(last);
       else kit.onUp?.(last);
     },
   };
@@ -81,10 +81,10 @@ function twoFingers(chart: InteractiveChart, a0: Point, b0: Point): Gesture {
 function oneFinger(
   chart: InteractiveChart,
   start: Point,
-  downAt: number,
+  startedAt: number,
   isSecondTap: (time: number) => boolean,
 ): Gesture {
-  const drag = new ChartDrag(chart, start, downAt, chart.opts.fullscreen ? SLACK.fullscreen : SLACK.page);
+  const drag = new ChartDrag(chart, start, startedAt, chart.opts.fullscreen ? SLACK.fullscreen : SLACK.page);
   const { zone } = drag;
   let mode: 'undecided' | 'drag' | 'cross' | 'scroll' = isAxis(zone) ? 'drag' : 'undecided';
   let last = start;
@@ -124,12 +124,12 @@ function oneFinger(
       }
       return true;
     },
-    end(how, event) {
-      drag.end(event.timeStamp, how === 'lifted' ? 0 : Infinity);
-      if (how !== 'lifted') return;
+    end(reason, event) {
+      drag.end(event.timeStamp, reason === 'lifted' ? 0 : Infinity);
+      if (reason !== 'lifted') return;
       if (isAxis(zone)) {
-        const tapped = event.timeStamp - downAt < AXIS_TAP && distance(last, start) < STILL - 1;
-        if (tapped && isSecondTap(event.timeStamp)) resetAxis(chart, zone, start.y);
+        const wasTap = event.timeStamp - startedAt < AXIS_TAP && distance(last, start) < STILL - 1;
+        if (wasTap && isSecondTap(event.timeStamp)) resetAxis(chart, zone, start.y);
       } else if (chart.picking && (mode === 'undecided' || mode === 'cross')) chart.pick(last.x);
       else if (mode === 'undecided') tap(event);
     },
@@ -150,11 +150,11 @@ export function bindTouchInput(chart: InteractiveChart, signal: AbortSignal): vo
     return second;
   }
 
-  function end(how: Parameters<Gesture['end']>[0], event: TouchEvent): void {
+  function end(reason: Parameters<Gesture['end']>[0], event: TouchEvent): void {
     const ended = gesture;
     gesture = null;
     clearTimeout(holdTimer);
-    ended?.end(how, event);
+    ended?.end(reason, event);
   }
 
   function begin(event: TouchEvent, first: Point, second?: Point): Gesture {

@@ -77,14 +77,14 @@ export class ChartDrag {
 
   /** Moves the price scale. Its first move includes the distance that was below the tolerance. */
   private panScale({ y }: Point, dy: number): void {
-    const { chart, start, slack, takesScale } = this;
-    this.takesScale ||= chart.yManual !== null || Math.abs(y - start.y) > slack;
-    if (this.takesScale) chart.panY(takesScale ? dy : y - start.y);
+    const { chart, start, slack: verticalTolerance, takesScale: movesScale } = this;
+    this.takesScale ||= chart.yManual !== null || Math.abs(y - start.y) > verticalTolerance;
+    if (this.takesScale) chart.panY(movesScale ? dy : y - start.y);
   }
 
   /** Ends the drag. If it was faster than `minGlideSpeed`, the chart glides on. */
-  end(time: number, leastSpeed: number): void {
+  end(time: number, minGlideSpeed: number): void {
     if (this.zone === 'paneaxis') this.chart.kit?.savePaneLayout?.();
-    if (Math.abs(this.speed) > leastSpeed && time - this.movedAt < FLING_WITHIN) this.chart.inertia(this.speed);
+    if (Math.abs(this.speed) > minGlideSpeed && time - this.movedAt < FLING_WITHIN) this.chart.inertia(this.speed);
   }
 }

@@ -12,24 +12,24 @@ type Sum = readonly [name: string, usd: number | undefined, tone: 'pos' | 'neg']
 
 const STATES = { partial: null, unsupported: 'нет данных', unavailable: 'источник недоступен' };
 
-function part(title: string, series: EventSeries | undefined, sums: readonly Sum[]): Markup {
+function part(title: string, series: EventSeries | undefined, amounts: readonly Sum[]): Markup {
   const state = series ? STATES[series.state] : 'загрузка…';
-  const sides = sums
+  const sides = amounts
     .filter(([, usd]) => usd)
     .map(
       ([name, usd = 0, tone], at) =>
         html`${at > 0 && ' · '}${T(name)} <b class="${tone}">${addDollarSign(compact(usd))}</b>`,
     );
-  const told = state ? T(state) : sides.length > 0 ? sides : '—';
-  return html`<span class="lg-ev">${translateWithMarkup('{a}: {b}', { a: T(title), b: told })}</span>`;
+  const content = state ? T(state) : sides.length > 0 ? sides : '—';
+  return html`<span class="lg-ev">${translateWithMarkup('{a}: {b}', { a: T(title), b: content })}</span>`;
 }
 
-export function eventLegend(host: StudyHost, focus: number, points: Candle[]): Markup {
+export function eventLegend(host: StudyHost, candleIndex: number, points: Candle[]): Markup {
   const all = values(host, points);
   const [dots, bubbles] = [all.get('liqmap'), all.get('bigtrades')];
   const parts: Markup[] = [];
   if (dots?.form === 'dots') {
-    const { long, short } = dots.at[focus] ?? {};
+    const { long, short } = dots.at[candleIndex] ?? {};
     parts.push(
       part('Ликвидации', host.eventData.liqmap, [
         ['лонги', long?.usd, 'neg'],
@@ -38,12 +38,12 @@ export function eventLegend(host: StudyHost, focus: number, points: Candle[]): M
     );
   }
   if (bubbles?.form === 'bubbles') {
-    const sum = (of: TradeSide): number | undefined =>
-      bubbles.at[focus]?.reduce((all, { side, usd }) => all + (side === of ? usd : 0), 0);
+    const sumSide = (of: TradeSide): number | undefined =>
+      bubbles.at[candleIndex]?.reduce((all, { side, usd }) => all + (side === of ? usd : 0), 0);
     parts.push(
       part('Крупные сделки', host.eventData.bigtrades, [
-        ['покупки', sum('buy'), 'pos'],
-        ['продажи', sum('sell'), 'neg'],
+        ['покупки', sumSide('buy'), 'pos'],
+        ['продажи', sumSide('sell'), 'neg'],
       ]),
     );
   }

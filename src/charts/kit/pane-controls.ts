@@ -35,7 +35,7 @@ export class PaneControls {
     host.chart.el.append(this.el);
   }
 
-  sync(layout: ChartLayout | null, points: Candle[] = [], focus = 0): void {
+  sync(layout: ChartLayout | null, points: Candle[] = [], candleIndex = 0): void {
     const rows = layout && layout.paneH >= 1 ? paneGeometry(this.host.key, layout) : [];
     this.build(rows.map(({ id }) => id));
     if (!layout || rows.length === 0) return;
@@ -43,23 +43,23 @@ export class PaneControls {
     const all = values(this.host, points);
     const figures = this.el.querySelectorAll('b');
     rows.forEach(({ id }, index) => {
-      const figure = all.get(id)?.main?.[focus];
+      const figure = all.get(id)?.main?.[candleIndex];
       setText(figures[index], figure == null ? '—' : fmtV(figure));
     });
 
     const { padL, padT, plotW, plotH, paneH } = layout;
-    const places = [this.builtFor, padL, padT, plotW, plotH, paneH, ...rows.map(({ top }) => top)].join();
-    if (places === this.placedFor) return;
-    this.placedFor = places;
-    const cramped = rows.some(({ height }) => height < MIN_PANE_HEIGHT);
+    const newLayoutKey = [this.builtFor, padL, padT, plotW, plotH, paneH, ...rows.map(({ top }) => top)].join();
+    if (newLayoutKey === this.placedFor) return;
+    this.placedFor = newLayoutKey;
+    const isTooLow = rows.some(({ height }) => height < MIN_PANE_HEIGHT);
     const [heads, handles] = [$$('.cki-pane-head', this.el), $$('.cki-split', this.el)];
     rows.forEach(({ top }, index) => {
       const [head, handle] = [heads[index], handles[index]];
       if (!head || !handle) return;
       place(head, padL + 5, top + 3, plotW - 10);
       place(handle, padL, top - 5, plotW);
-      head.hidden = cramped;
-      handle.hidden = cramped && index > 0;
+      head.hidden = isTooLow;
+      handle.hidden = isTooLow && index > 0;
       handle.setAttribute('aria-valuenow', String(Math.round(((top - padT) / Math.max(1, plotH + paneH)) * 100)));
     });
   }

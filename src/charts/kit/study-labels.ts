@@ -37,18 +37,28 @@ function chip(id: string, hidden: boolean): Markup {
  */
 const builtFor = new WeakMap<Element, string>();
 
-export function syncStudies(host: StudyHost, list: HTMLElement, focus: number, points: Candle[], top: number): void {
+export function syncStudies(
+  host: StudyHost,
+  list: HTMLElement,
+  candleIndex: number,
+  points: Candle[],
+  top: number,
+): void {
   const all = studies();
   const hidden = flag('hideStudies') ? all : hiddenStudies();
   // Indicators with a pane have their name there, unless they are hidden.
-  const on = all.filter((id) => studyKind(id) !== 'pane' || hidden.includes(id));
-  const set = [i18n.wording, hidden, ...on.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`)].join('|');
-  if (builtFor.get(list) !== set) setInnerHtml(list, html`${on.map((id) => chip(id, hidden.includes(id)))}`);
+  const visibleChips = all.filter((id) => studyKind(id) !== 'pane' || hidden.includes(id));
+  const set = [
+    i18n.wording,
+    hidden,
+    ...visibleChips.map((id) => `${id} ${studyName(id)} ${studyParams(id).color}`),
+  ].join('|');
+  if (builtFor.get(list) !== set) setInnerHtml(list, html`${visibleChips.map((id) => chip(id, hidden.includes(id)))}`);
   builtFor.set(list, set);
   const { padT = 0, plotH = 0 } = host.chart.layout ?? {};
   list.style.top = `${Math.round(top + 4)}px`;
   list.style.maxHeight = `${Math.round(padT + plotH - top - 12)}px`;
-  const known = values(host, points);
+  const studyValues = values(host, points);
   const figures = list.querySelectorAll('b');
-  on.forEach((id, at) => setText(figures[at], chipValue(id, known.get(id), focus)));
+  visibleChips.forEach((id, at) => setText(figures[at], chipValue(id, studyValues.get(id), candleIndex)));
 }

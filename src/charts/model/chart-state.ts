@@ -172,16 +172,16 @@ export abstract class ChartState<P extends ChartPoint = ChartPoint> {
   private async loadOlder(): Promise<void> {
     const request = {};
     this.awaitOlder(request);
-    let answer: P[] | null | undefined;
+    let loaded: P[] | null | undefined;
     try {
-      answer = await this.opts.onNeedOlder?.(this.points()[0]);
+      loaded = await this.opts.onNeedOlder?.(this.points()[0]);
     } catch {
       // What is shown stays, and new data may ask again.
     }
     if (this.olderRequest !== request || this.dead) return;
     this.awaitOlder(null);
     const points = this.points();
-    const older = answer?.filter(({ t }) => t < (points[0]?.t ?? Infinity)) ?? [];
+    const older = loaded?.filter(({ t }) => t < (points[0]?.t ?? Infinity)) ?? [];
     if (older.length === 0) this.exhausted = true;
     else this.replaceFront([...older, ...points]);
   }

@@ -44,15 +44,15 @@ export function maskDigits(text: string): string {
 
 /** Lays out a frame of a chart that has data. It also corrects the chart's viewport if that is outside its limits. */
 export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: FrameMetrics): FramePlan {
-  const plotted = chart.plotted();
-  const { data, points } = plotted;
+  const plotData = chart.plotted();
+  const { data, points } = plotData;
   const n = points.length;
   const kit = chart.kind === 'price' ? chart.kit : null;
   const vp = (chart.vp ??= chart.defaultView());
   hold(vp, n);
   const [i0, i1] = getPaintedRange(vp, n);
   const { lo, hi } = clampRange(
-    chart.yManual ?? computeAutoRange(plotted, i0, i1, kit?.bottomShare?.() ?? 0),
+    chart.yManual ?? computeAutoRange(plotData, i0, i1, kit?.bottomShare?.() ?? 0),
     data.bounds,
   );
 
@@ -62,16 +62,17 @@ export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: 
   const Y = (value: number): number => padT + ((hi - value) / (hi - lo)) * plotH;
 
   const step = niceStep(hi - lo, clamp(Math.floor(plotH / TICK_ROOM), 3, 8));
-  const last = getLastValue(plotted);
+  const last = getLastValue(plotData);
   const wholePrices = data.priceAxis && chart.kind === 'price' && data.mode !== 'pct';
-  const own = data.scaleFmt && { tick: data.scaleFmt, value: data.scaleFmt };
-  const texts = own ?? getScaleFormatters(step, data.mode ?? 'abs', wholePrices ? (last ?? (lo + hi) / 2) : null);
-  const ticks = getScaleTicks(lo, hi, step).map((tick) => ({ y: Y(tick), text: texts.tick(tick) }));
-  const tagged = last !== null && data.lastBadge !== false;
+  const hostFormatters = data.scaleFmt && { tick: data.scaleFmt, value: data.scaleFmt };
+  const formatters =
+    hostFormatters ?? getScaleFormatters(step, data.mode ?? 'abs', wholePrices ? (last ?? (lo + hi) / 2) : null);
+  const ticks = getScaleTicks(lo, hi, step).map((tick) => ({ y: Y(tick), text: formatters.tick(tick) }));
+  const hasValueTag = last !== null && data.lastBadge !== false;
   // The crosshair's label can show any value of the range, with one more decimal than the ticks.
-  const widest = [...ticks.map(({ text }) => text), texts.value(lo), texts.value(hi)];
+  const widest = [...ticks.map(({ text }) => text), formatters.value(lo), formatters.value(hi)];
   const widths = widest.map((text) => textWidth(maskDigits(text)));
-  if (tagged) widths.push(textWidth(maskDigits(texts.value(last))) + 10);
+  if (hasValueTag) widths.push(textWidth(maskDigits(formatters.value(last))) + 10);
 
   const padR = Math.ceil(Math.max(0, ...widths)) + 14;
   const plotW = Math.max(1, w - PAD_LEFT - padR);
@@ -79,14 +80,14 @@ export function planFrame(chart: ChartState, { w, h, padT, fontPx, textWidth }: 
   const { right } = vp;
   const X = (index: number): number => PAD_LEFT + plotW - (right - index + 0.5) * slot;
   return {
-    plotted,
+    plotted: plotData,
     layout: { padL: PAD_LEFT, padR, padT, padB, slot, n, plotW, plotH, paneH, X, Y, lo, hi, w, h, step },
     i0,
     i1,
     ticks,
     times: computeTimeLabels({ i0, i1, points, tfMs: data.tfMs, x: X, slot, left: PAD_LEFT, width: plotW, fontPx }),
-    label: texts.value,
+    label: formatters.value,
     last,
-    tagY: tagged ? getPriceTagY({ Y, padT, plotH }, last) : null,
+    tagY: hasValueTag ? getPriceTagY({ Y, padT, plotH }, last) : null,
   };
 }

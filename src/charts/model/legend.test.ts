@@ -36,11 +36,11 @@ afterEach(() => i18n.set('ru'));
 
 it('a candle tells its prices and its change from the close before', () => {
   const points = [{ t: 0, o: 8, h: 11, l: 7, c: 10 }, flat(1, 10), flat(2, 0.00001234)];
-  const plotted: PlotData = { shape: 'candles', data: {}, points };
-  expect(read(renderBarLegend(plotted, 0))).toBe('Откр 8,00 Макс 11,00 Мин 7,00 Закр 10,00 +2,00 (+25,00%)');
+  const plotData: PlotData = { shape: 'candles', data: {}, points };
+  expect(read(renderBarLegend(plotData, 0))).toBe('Откр 8,00 Макс 11,00 Мин 7,00 Закр 10,00 +2,00 (+25,00%)');
   i18n.set('en');
-  expect(read(renderBarLegend(plotted, 1))).toBe('O 10.00 H 10.00 L 10.00 C 10.00 0 (0.00%)');
-  expect(read(renderBarLegend({ ...plotted, shape: 'line' }, 2))).toMatch(/^0\.00001234 /);
+  expect(read(renderBarLegend(plotData, 1))).toBe('O 10.00 H 10.00 L 10.00 C 10.00 0 (0.00%)');
+  expect(read(renderBarLegend({ ...plotData, shape: 'line' }, 2))).toMatch(/^0\.00001234 /);
   // Money that came or went is no change; what went was at work until then.
   const told = [1, 2].map((index) => read(renderBarLegend(portfolio, index)));
   expect(told).toEqual(['165.00 +15.00 (+10.00%)', '33.00 −33.00 (−20.00%)']);
@@ -107,4 +107,4 @@ it.each<[string, PlotData, [number, number], RegExp]>([
   ['of a portfolio, as one candle of that length', portfolio, [0, 2], / −18,00 \(−18,00%\) 100,00 → 33,00 2 св\.$/],
   ['of incomes, which add up', bars([5, -9, 1], { signed: true }), [2, 0], /\d −3,00 3 св\.$/],
   ['of shares, which do not', bars([0.1, -0.1, 0.3], { signed: true, mode: 'pct' }), [0, 2], / \+20,00% .* 2 св\.$/],
-])('a measurement %s', (_, plotted, ends, text) => expect(read(measureBars(plotted, ...ends)?.html)).toMatch(text));
+])('a measurement %s', (_, plotData, ends, text) => expect(read(measureBars(plotData, ...ends)?.html)).toMatch(text));

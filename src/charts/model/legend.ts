@@ -29,11 +29,11 @@ function orDash(value: number | null | undefined, fmt: ValueFormatter): string {
 
 function priceLegend(
   { o, h, l, c, flow = 0 }: Candle,
-  prev: Candle | undefined,
+  previous: Candle | undefined,
   fmt: ValueFormatter,
   candles: boolean,
 ): Markup {
-  const { change, atWork } = prev ? earned(prev.c, flow, c) : earned(o, 0, c);
+  const { change, atWork: capital } = previous ? earned(previous.c, flow, c) : earned(o, 0, c);
   const tone = change >= 0 ? 'pos' : 'neg';
   const written = fmt(change, c);
   const amount = change === 0 ? '0' : `${getFormattedNumberSign(written) > 0 ? '+' : ''}${written}`;
@@ -41,7 +41,7 @@ function priceLegend(
   const prices = candles
     ? [o, h, l, c].map((price, k) => html`<span>${names[k]} <b class="${tone}">${fmt(price)}</b></span>`)
     : html`<span><b>${fmt(c)}</b></span>`;
-  return html`${prices}<span><b class="${tone}">${amount} (${pct(atWork ? change / atWork : 0)})</b></span>`;
+  return html`${prices}<span><b class="${tone}">${amount} (${pct(capital ? change / capital : 0)})</b></span>`;
 }
 
 /** Replaces a line's colour with the one in which the theme paints it. */
@@ -51,18 +51,18 @@ function seriesLegend(
   all: readonly ChartLineSeries[],
   index: number,
   fmt: ValueFormatter,
-  inked: Inked,
-  ends: boolean,
+  mapColor: Inked,
+  usesLastValues: boolean,
 ): Markup {
   const valueOf = ({ points }: ChartLineSeries): number | null | undefined =>
-    points[index]?.v ?? (ends ? points.findLast(({ v }) => isKnownValue(v))?.v : null);
+    points[index]?.v ?? (usesLastValues ? points.findLast(({ v }) => isKnownValue(v))?.v : null);
   const sizeOf = (series: ChartLineSeries): number => Math.abs(valueOf(series) ?? 0);
   const shown =
     all.length <= MOST_SERIES
       ? all
       : all.filter((series) => isKnownValue(valueOf(series))).toSorted((a, b) => sizeOf(b) - sizeOf(a));
   const segments = shown.slice(0, MOST_SERIES).map((series) => {
-    const sign = colorSwatch(sanitizeColor(all.length === 1 ? inked(series.color) : series.color));
+    const sign = colorSwatch(sanitizeColor(all.length === 1 ? mapColor(series.color) : series.color));
     return html`<span>${sign}${series.name} <b>${orDash(valueOf(series), series.fmt ?? fmt)}</b></span>`;
   });
   return html`${segments}`;
@@ -70,25 +70,25 @@ function seriesLegend(
 
 /** Renders the values of a bar. With `usesLastValues`, a line that has no value at this bar shows its last one. */
 export function renderBarLegend(
-  plotted: PlotData,
-  index: number,
-  inked: Inked = (color) => color,
-  ends = false,
+  plotData: PlotData,
+  barIndex: number,
+  mapColor: Inked = (color) => color,
+  usesLastValues = false,
 ): Markup {
-  const fmt = getValueFormat(plotted);
-  if (plotted.shape === 'lines') return seriesLegend(plotted.series, index, fmt, inked, ends);
-  if (plotted.shape === 'bars') {
-    const value = plotted.points[index]?.v;
-    const tone = plotted.data.signed && isKnownValue(value) ? (value >= 0 ? 'pos' : 'neg') : '';
-    return html`<span>${plotted.data.label} <b class="${tone}">${orDash(value, fmt)}</b></span>`;
+  const fmt = getValueFormat(plotData);
+  if (plotData.shape === 'lines') return seriesLegend(plotData.series, barIndex, fmt, mapColor, usesLastValues);
+  if (plotData.shape === 'bars') {
+    const value = plotData.points[barIndex]?.v;
+    const tone = plotData.data.signed && isKnownValue(value) ? (value >= 0 ? 'pos' : 'neg') : '';
+    return html`<span>${plotData.data.label} <b class="${tone}">${orDash(value, fmt)}</b></span>`;
   }
-  const candle = plotted.points[index];
+  const candle = plotData.points[barIndex];
   if (!candle) return html``;
-  return priceLegend(candle, plotted.points[index - 1], fmt, plotted.shape === 'candles');
+  return priceLegend(candle, plotData.points[barIndex - 1], fmt, plotData.shape === 'candles');
 }
 
-export function marksLegend(plotted: PlotData, index: number): Markup {
-  const ofBar = markIndex(plotted, plotted.points).get(index);
+export function marksLegend(plotData: PlotData, index: number): Markup {
+  const ofBar = markIndex(plotData, plotData.points).get(index);
   const all = MARK_SIDES.flatMap((side) =>
     (ofBar?.[side] ?? []).map(
       ({ text }) => html`<span class="lg-mark ${MARK_TONES[side]}">${MARK_SIGNS[side]} ${text}</span>`,

@@ -10,9 +10,9 @@ type Placed = ReadonlyMap<number, BarMarks>;
 
 const placements = new WeakMap<object, { bars: string; marks: readonly TradeMark[]; by: Placed }>();
 
-function place(marks: readonly TradeMark[], points: readonly ChartPoint[], bar: number): Placed {
+function place(marks: readonly TradeMark[], points: readonly ChartPoint[], barLength: number): Placed {
   const by = new Map<number, BarMarks>();
-  const end = (points.at(-1)?.t ?? -Infinity) + bar;
+  const end = (points.at(-1)?.t ?? -Infinity) + barLength;
   for (const mark of marks) {
     const index = mark && mark.t < end ? findIndexAtTime(points, mark.t) : -1;
     if (index < 0) continue;
@@ -28,8 +28,8 @@ export function markIndex({ data }: { data: ChartData<ChartPoint> | null }, poin
   const marks = data?.marks;
   if (!marks) return new Map();
   const bars = `${points.length} ${points[0]?.t} ${points.at(-1)?.t}`;
-  const known = placements.get(data);
-  if (known?.bars === bars && areArraysShallowEqual(known.marks, marks)) return known.by;
+  const cached = placements.get(data);
+  if (cached?.bars === bars && areArraysShallowEqual(cached.marks, marks)) return cached.by;
   const by = place(marks, points, data.tfMs || spacing(points));
   placements.set(data, { bars, marks: [...marks], by });
   return by;

@@ -25,38 +25,38 @@ export interface Measurement {
 /** The word for bars. All other languages use "bars". */
 const BARS_WORD: Partial<Record<string, string>> = { ru: 'св.', zh: '根K线' };
 
-function valuesAt(plotted: PlotData, a: number, b: number): (number | null | undefined)[] {
-  if (plotted.shape === 'bars') return [plotted.points[a]?.v, plotted.points[b]?.v];
-  if (plotted.shape !== 'lines') return [plotted.points[a]?.c, plotted.points[b]?.c];
+function valuesAt(plotData: PlotData, a: number, b: number): (number | null | undefined)[] {
+  if (plotData.shape === 'bars') return [plotData.points[a]?.v, plotData.points[b]?.v];
+  if (plotData.shape !== 'lines') return [plotData.points[a]?.c, plotData.points[b]?.c];
   return (
-    plotted.series.map(({ points }) => [points[a]?.v, points[b]?.v]).find((both) => both.every(isKnownValue)) ?? []
+    plotData.series.map(({ points }) => [points[a]?.v, points[b]?.v]).find((both) => both.every(isKnownValue)) ?? []
   );
 }
 
 /** Returns the sum of the bars for incomes and flows, which can be added up, and null for all other data. */
-function totalOf(plotted: PlotData, a: number, b: number): number | null {
-  if (plotted.shape !== 'bars' || !plotted.data.signed || plotted.data.mode === 'pct') return null;
-  return sum(plotted.points.slice(a, b + 1), ({ v }) => v);
+function totalOf(plotData: PlotData, a: number, b: number): number | null {
+  if (plotData.shape !== 'bars' || !plotData.data.signed || plotData.data.mode === 'pct') return null;
+  return sum(plotData.points.slice(a, b + 1), ({ v }) => v);
 }
 
 /** Returns the money that was paid into the portfolio after bar `a`. Only candles of a portfolio have flows. */
-function flowAfter(plotted: PlotData, a: number, b: number): number {
-  if (plotted.shape === 'bars' || plotted.shape === 'lines') return 0;
-  return sum(plotted.points.slice(a + 1, b + 1), ({ flow }) => flow);
+function flowAfter(plotData: PlotData, a: number, b: number): number {
+  if (plotData.shape === 'bars' || plotData.shape === 'lines') return 0;
+  return sum(plotData.points.slice(a + 1, b + 1), ({ flow }) => flow);
 }
 
-export function measureBars(plotted: PlotData, i1: number, i2: number): Measurement | null {
-  const { data, points } = plotted;
-  const held = (index: number): number => clamp(index, 0, points.length - 1);
-  const [a, b] = [held(Math.min(i1, i2)), held(Math.max(i1, i2))];
-  const [va, vb] = valuesAt(plotted, a, b);
+export function measureBars(plotData: PlotData, i1: number, i2: number): Measurement | null {
+  const { data, points } = plotData;
+  const clampIndex = (index: number): number => clamp(index, 0, points.length - 1);
+  const [a, b] = [clampIndex(Math.min(i1, i2)), clampIndex(Math.max(i1, i2))];
+  const [va, vb] = valuesAt(plotData, a, b);
   if (!isKnownValue(va) || !isKnownValue(vb)) return null;
-  const fmt = getValueFormat(plotted);
-  const total = totalOf(plotted, a, b);
+  const fmt = getValueFormat(plotData);
+  const total = totalOf(plotData, a, b);
   // The change is computed as for a single candle of this length.
-  const { change, atWork } = earned(va, flowAfter(plotted, a, b), vb);
+  const { change, atWork: capital } = earned(va, flowAfter(plotData, a, b), vb);
   const dv = total ?? change;
-  const relative = total !== null || atWork === 0 ? '' : ` (${pct(dv / Math.abs(atWork))})`;
+  const relative = total !== null || capital === 0 ? '' : ` (${pct(dv / Math.abs(capital))})`;
   const amount = fmt(dv, vb);
   // The formatter for flows already writes a plus sign.
   const sign = dv > 0 && !amount.startsWith('+') ? '+' : '';

@@ -38,15 +38,15 @@ export function findIndexAtTime(points: readonly Timed[], moment: number): numbe
  * Returns the new points, preceded by older ones that are already loaded. Without an overlap the older ones are left
  * out, because there would be a gap.
  */
-export function mergeOlderPoints<P extends Timed>(fresh: readonly P[], had: readonly P[], bar: number): P[] {
-  const [first, lastHad] = [fresh[0], had.at(-1)];
-  const joined = first && lastHad && lastHad.t + bar >= first.t;
-  return joined ? [...had.slice(0, countPointsBefore(had, first.t)), ...fresh] : [...fresh];
+export function mergeOlderPoints<P extends Timed>(fresh: readonly P[], loaded: readonly P[], barLength: number): P[] {
+  const [first, lastLoaded] = [fresh[0], loaded.at(-1)];
+  const overlap = first && lastLoaded && lastLoaded.t + barLength >= first.t;
+  return overlap ? [...loaded.slice(0, countPointsBefore(loaded, first.t)), ...fresh] : [...fresh];
 }
 
 /** Returns the value for the label on the price scale, or null for a chart of several lines. */
-export function getLastValue(plotted: PlotData): number | null {
-  if (plotted.shape === 'lines') return null;
-  const value = plotted.shape === 'bars' ? plotted.points.at(-1)?.v : plotted.points.at(-1)?.c;
+export function getLastValue(plotData: PlotData): number | null {
+  if (plotData.shape === 'lines') return null;
+  const value = plotData.shape === 'bars' ? plotData.points.at(-1)?.v : plotData.points.at(-1)?.c;
   return isKnownValue(value) ? value : null;
 }

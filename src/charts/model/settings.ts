@@ -13,18 +13,18 @@ export function getChartSettings(): Partial<Settings> {
 
 /** Returns the object under a key for reading, or an empty object if it is missing or malformed. */
 export function readSettingsRecord(key: keyof Settings): Readonly<SettingsRecord>;
-export function readSettingsRecord(key: string, within: SettingsRecord): Readonly<SettingsRecord>;
-export function readSettingsRecord(key: string, within: SettingsRecord = getChartSettings()): Readonly<SettingsRecord> {
-  const found = Object.hasOwn(within, key) ? within[key] : null;
+export function readSettingsRecord(key: string, parent: SettingsRecord): Readonly<SettingsRecord>;
+export function readSettingsRecord(key: string, parent: SettingsRecord = getChartSettings()): Readonly<SettingsRecord> {
+  const found = Object.hasOwn(parent, key) ? parent[key] : null;
   return recordOrEmpty(found);
 }
 
 /** Returns the object under a key for writing. If it is missing or malformed, an empty one is stored. */
 export function ensureSettingsRecord(key: keyof Settings): SettingsRecord;
-export function ensureSettingsRecord(key: string, within: SettingsRecord): SettingsRecord;
-export function ensureSettingsRecord(key: string, within: SettingsRecord = getChartSettings()): SettingsRecord {
-  const found = within[key];
-  return isRecord(found) ? found : (within[key] = {});
+export function ensureSettingsRecord(key: string, parent: SettingsRecord): SettingsRecord;
+export function ensureSettingsRecord(key: string, parent: SettingsRecord = getChartSettings()): SettingsRecord {
+  const found = parent[key];
+  return isRecord(found) ? found : (parent[key] = {});
 }
 
 const MOST_INSTRUMENTS = 120;
@@ -33,12 +33,12 @@ const MOST_INSTRUMENTS = 120;
  * Sets an instrument's value without saving the diary. If there are too many instruments, the one that was stored first
  * is removed.
  */
-export function storeForInstrument(key: 'chartDraw' | 'chartPaneLayout', instrument: string, value: unknown): void {
-  const kept = ensureSettingsRecord(key);
-  kept[instrument] = value;
-  const instruments = Object.keys(kept);
-  const oldest = instruments.find((other) => other !== instrument);
-  if (oldest !== undefined && instruments.length > MOST_INSTRUMENTS) delete kept[oldest];
+export function storeForInstrument(key: 'chartDraw' | 'chartPaneLayout', instrumentKey: string, value: unknown): void {
+  const valuesByInstrument = ensureSettingsRecord(key);
+  valuesByInstrument[instrumentKey] = value;
+  const instruments = Object.keys(valuesByInstrument);
+  const oldest = instruments.find((other) => other !== instrumentKey);
+  if (oldest !== undefined && instruments.length > MOST_INSTRUMENTS) delete valuesByInstrument[oldest];
 }
 
 /** Options of the drawing toolbar that can be on or off. */

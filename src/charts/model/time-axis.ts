@@ -40,38 +40,42 @@ const MARGIN = 20;
  * Returns the first bar from `from` on that begins another calendar unit than the bar before it, or `last` + 1 if there
  * is none.
  */
-function nextTurn(cell: (bar: number) => string, from: number, last: number): number {
-  const before = cell(from - 1);
+function nextTurn(getUnit: (bar: number) => string, from: number, last: number): number {
+  const before = getUnit(from - 1);
   let same = from - 1;
   let other = from;
-  for (let leap = 2; other <= last && cell(other) === before; leap *= 2) [same, other] = [other, other + leap];
-  return binarySearch(same + 1, Math.min(other, last + 1), (bar) => cell(bar) === before);
+  for (let leap = 2; other <= last && getUnit(other) === before; leap *= 2) [same, other] = [other, other + leap];
+  return binarySearch(same + 1, Math.min(other, last + 1), (bar) => getUnit(bar) === before);
 }
 
 /**
  * Creates a label wherever a new calendar unit begins. It searches for these bars, because converting every bar's time
  * to the time zone would be slow.
  */
-function cellLabels({ i0, i1, points, x, slot }: TimeAxisInput, bar: number, scale: number): TimeLabel[] {
-  const step = chooseTimeStep((spacing(points) / slot) * ROOM * scale, bar);
+function cellLabels({ i0, i1, points, x, slot }: TimeAxisInput, barLength: number, scale: number): TimeLabel[] {
+  const step = chooseTimeStep((spacing(points) / slot) * ROOM * scale, barLength);
   const timeOf = (i: number): number => points[i]?.t ?? 0;
-  const cell = (i: number): string => getCalendarUnit(timeOf(i), step);
-  const apart = Math.max(1, Math.ceil((LEAST_ROOM * scale) / slot));
+  const getUnit = (i: number): string => getCalendarUnit(timeOf(i), step);
+  const minBarDistance = Math.max(1, Math.ceil((LEAST_ROOM * scale) / slot));
   const labels: TimeLabel[] = [];
-  for (let i = nextTurn(cell, Math.max(1, i0), i1); i <= i1; i = nextTurn(cell, i + apart, i1))
+  for (let i = nextTurn(getUnit, Math.max(1, i0), i1); i <= i1; i = nextTurn(getUnit, i + minBarDistance, i1))
     labels.push({ x: x(i), text: formatCalendarLabel(timeOf(i), step, timeOf(i - 1)) });
   return labels;
 }
 
-function evenLabels({ i0, i1, points, x, slot, left, width }: TimeAxisInput, bar: number, scale: number): TimeLabel[] {
+function evenLabels(
+  { i0, i1, points, x, slot, left, width }: TimeAxisInput,
+  barLength: number,
+  scale: number,
+): TimeLabel[] {
   const every = Math.max(1, Math.round((EVEN_ROOM * scale) / Math.max(1, slot)));
   // If labels are days apart, they show the date, because the time alone would mean nothing.
-  const told = every * bar < DAY ? bar : Math.max(bar, DAY);
+  const labelPrecision = every * barLength < DAY ? barLength : Math.max(barLength, DAY);
   const labels: TimeLabel[] = [];
   for (let i = Math.max(0, i0 - (i0 % every)); i <= i1; i += every) {
     const point = points[i];
     if (point && x(i) > left + MARGIN && x(i) < left + width - MARGIN)
-      labels.push({ x: x(i), text: formatBarLabel(point.t, told) });
+      labels.push({ x: x(i), text: formatBarLabel(point.t, labelPrecision) });
   }
   return labels;
 }
@@ -81,8 +85,8 @@ function evenLabels({ i0, i1, points, x, slot, left, width }: TimeAxisInput, bar
  * distances.
  */
 export function computeTimeLabels(plot: TimeAxisInput): TimeLabel[] {
-  const bar = plot.tfMs || spacing(plot.points);
+  const barLength = plot.tfMs || spacing(plot.points);
   const scale = plot.fontPx / 10.5;
-  const labels = cellLabels(plot, bar, scale);
-  return labels.length < 2 && plot.i1 > plot.i0 ? evenLabels(plot, bar, scale) : labels;
+  const labels = cellLabels(plot, barLength, scale);
+  return labels.length < 2 && plot.i1 > plot.i0 ? evenLabels(plot, barLength, scale) : labels;
 }

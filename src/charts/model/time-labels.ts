@@ -53,7 +53,7 @@ export function getCalendarUnit(ms: number, { unit, count }: TimeStep): string {
 }
 
 /** Formats the label of the first bar in a calendar unit. `previousMs` is the time of the bar before it. */
-export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, before: number | null): string {
+export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, previousMs: number | null): string {
   const date = zd(ms);
   const january = date.getMonth() === 0;
   switch (unit) {
@@ -61,11 +61,11 @@ export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, befor
       return fmtTime(ms);
     case 'm':
     case 'h': {
-      const newDay = before === null || isoAt(before) !== isoDate(date);
+      const newDay = previousMs === null || isoAt(previousMs) !== isoDate(date);
       return newDay ? dayLabel(date) : fmtTime(ms, false);
     }
     case 'd': {
-      const newYear = before !== null && zd(before).getFullYear() !== date.getFullYear();
+      const newYear = previousMs !== null && zd(previousMs).getFullYear() !== date.getFullYear();
       return newYear && january ? String(date.getFullYear()) : dayLabel(date);
     }
     case 'M':
@@ -77,11 +77,11 @@ export function formatCalendarLabel(ms: number, { unit, count }: TimeStep, befor
 }
 
 /** Formats the label of a single bar. The longer the bars are, the less precise the label is. */
-export function formatBarLabel(ms: number, bar: number): string {
-  if (bar < DAY) return fmtTime(ms, bar < MINUTE);
+export function formatBarLabel(ms: number, barLength: number): string {
+  if (barLength < DAY) return fmtTime(ms, barLength < MINUTE);
   const date = zd(ms);
-  if (bar < 28 * DAY) return dayLabel(date);
-  return bar < 365 * DAY ? `${monthOf(date)} ${shortYear(date)}` : String(date.getFullYear());
+  if (barLength < 28 * DAY) return dayLabel(date);
+  return barLength < 365 * DAY ? `${monthOf(date)} ${shortYear(date)}` : String(date.getFullYear());
 }
 
 /** Formats the date and time at the crosshair. */

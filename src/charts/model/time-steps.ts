@@ -25,16 +25,16 @@ function lengthOf({ unit, count }: TimeStep): number {
 }
 
 /** Returns the step of one bar, because labels can't be placed between bars. */
-function stepOfBar(bar: number): TimeStep {
-  if (bar >= LENGTH.Y) return YEAR;
-  if (bar >= 28 * DAY) return { unit: 'M', count: 1 };
-  if (bar >= DAY) return { unit: 'd', count: 1 };
-  const unit = bar >= HOUR ? 'h' : bar >= MINUTE ? 'm' : 's';
-  return { unit, count: Math.max(1, Math.round(bar / LENGTH[unit])) };
+function stepOfBar(barLength: number): TimeStep {
+  if (barLength >= LENGTH.Y) return YEAR;
+  if (barLength >= 28 * DAY) return { unit: 'M', count: 1 };
+  if (barLength >= DAY) return { unit: 'd', count: 1 };
+  const unit = barLength >= HOUR ? 'h' : barLength >= MINUTE ? 'm' : 's';
+  return { unit, count: Math.max(1, Math.round(barLength / LENGTH[unit])) };
 }
 
 /** Returns the shortest step that is at least `minLength` milliseconds and not shorter than a bar. */
-export function chooseTimeStep(target: number, bar: number): TimeStep {
-  const step = STEPS.find((candidate) => lengthOf(candidate) >= target) ?? YEAR;
-  return lengthOf(step) < bar ? stepOfBar(bar) : step;
+export function chooseTimeStep(minLength: number, barLength: number): TimeStep {
+  const step = STEPS.find((candidate) => lengthOf(candidate) >= minLength) ?? YEAR;
+  return lengthOf(step) < barLength ? stepOfBar(barLength) : step;
 }

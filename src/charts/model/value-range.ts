@@ -18,21 +18,21 @@ function widen(range: ValueRange, value: number | null | undefined): void {
   if (value > range.hi) range.hi = value;
 }
 
-function extremes(plotted: PlotData, i0: number, i1: number): ValueRange {
+function extremes(plotData: PlotData, i0: number, i1: number): ValueRange {
   const range = { lo: Infinity, hi: -Infinity };
-  if (plotted.shape === 'bars' || (plotted.shape === 'lines' && plotted.data.zero)) widen(range, 0);
-  if (plotted.shape === 'lines') {
-    for (const { points } of plotted.series) for (let i = i0; i <= i1; i++) widen(range, points[i]?.v);
+  if (plotData.shape === 'bars' || (plotData.shape === 'lines' && plotData.data.zero)) widen(range, 0);
+  if (plotData.shape === 'lines') {
+    for (const { points } of plotData.series) for (let i = i0; i <= i1; i++) widen(range, points[i]?.v);
   }
   for (let i = i0; i <= i1; i++) {
-    if (plotted.shape === 'candles') {
-      widen(range, plotted.points[i]?.h);
-      widen(range, plotted.points[i]?.l);
-    } else if (plotted.shape === 'line') widen(range, plotted.points[i]?.c);
-    else if (plotted.shape === 'bars') widen(range, plotted.points[i]?.v);
+    if (plotData.shape === 'candles') {
+      widen(range, plotData.points[i]?.h);
+      widen(range, plotData.points[i]?.l);
+    } else if (plotData.shape === 'line') widen(range, plotData.points[i]?.c);
+    else if (plotData.shape === 'bars') widen(range, plotData.points[i]?.v);
   }
-  if (plotted.shape === 'bars' && plotted.data.mirrored) {
-    const most = Math.max(LEAST_MIRRORED, range.hi, ...plotted.points.slice(i0, i1 + 1).map(({ under = 0 }) => under));
+  if (plotData.shape === 'bars' && plotData.data.mirrored) {
+    const most = Math.max(LEAST_MIRRORED, range.hi, ...plotData.points.slice(i0, i1 + 1).map(({ under = 0 }) => under));
     return { lo: -most, hi: most };
   }
   return range.lo <= range.hi ? range : { lo: 0, hi: 1 };
@@ -56,12 +56,12 @@ function takeNearLines(range: ValueRange, lines: readonly (ReferenceLine | null)
  * Returns the automatic range. `volumeHeightShare` is the fraction of the plot that is kept free at the bottom for the
  * volume.
  */
-export function computeAutoRange(plotted: PlotData, i0: number, i1: number, bottomShare: number): ValueRange {
-  const range = extremes(plotted, i0, i1);
-  takeNearLines(range, plotted.data.refLines ?? []);
-  const opening = isFlatRange(range) ? Math.abs(range.hi) * 0.01 || 1 : 0;
-  const [lo, hi] = [range.lo - opening, range.hi + opening];
-  const below = MARGIN + bottomShare / Math.max(0.2, 1 - bottomShare);
+export function computeAutoRange(plotData: PlotData, i0: number, i1: number, volumeHeightShare: number): ValueRange {
+  const range = extremes(plotData, i0, i1);
+  takeNearLines(range, plotData.data.refLines ?? []);
+  const extension = isFlatRange(range) ? Math.abs(range.hi) * 0.01 || 1 : 0;
+  const [lo, hi] = [range.lo - extension, range.hi + extension];
+  const below = MARGIN + volumeHeightShare / Math.max(0.2, 1 - volumeHeightShare);
   return { lo: lo - (hi - lo) * below, hi: hi + (hi - lo) * MARGIN };
 }
 

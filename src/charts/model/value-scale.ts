@@ -76,6 +76,6 @@ export function getScaleFormatters(
     return { tick: (v) => axisLabel(v, step, mode), value: (v) => axisLabel(v, finer(v), mode) };
   }
   const decimals = Math.max(priceDec(price), stepDecimals(step));
-  const whole = (v: number): string => num(v, decimals);
-  return { tick: whole, value: whole };
+  const format = (v: number): string => num(v, decimals);
+  return { tick: format, value: format };
 }

@@ -8,35 +8,35 @@ const LEAST_BARS = 6;
 const USUAL_SLOT = 7;
 const LEAST_CANDLE_SLOT = 3;
 
-export function defaultBars(n: number, width: number): number {
-  return Math.max(8, Math.min(n + 3, Math.max(30, Math.round(width / USUAL_SLOT))));
+export function defaultBars(pointCount: number, width: number): number {
+  return Math.max(8, Math.min(pointCount + 3, Math.max(30, Math.round(width / USUAL_SLOT))));
 }
 
 /** Returns the viewport's right edge when the newest bar is in view, with two empty slots after it. */
-export function getEndPosition(n: number): number {
-  return n + 1;
+export function getEndPosition(pointCount: number): number {
+  return pointCount + 1;
 }
 
-export function isAtEnd({ right }: Viewport, n: number): boolean {
-  return right >= n - 1.5;
+export function isAtEnd({ right }: Viewport, pointCount: number): boolean {
+  return right >= pointCount - 1.5;
 }
 
-export function clampBarCount(bars: number, n: number): number {
-  return clamp(bars, LEAST_BARS, Math.max(12, 1.6 * n + 10));
+export function clampBarCount(bars: number, pointCount: number): number {
+  return clamp(bars, LEAST_BARS, Math.max(12, 1.6 * pointCount + 10));
 }
 
 /**
  * Corrects a viewport: at most half of the plot is empty after the last bar, and at least the first four bars stay in
  * view.
  */
-export function hold(vp: Viewport, n: number): void {
-  vp.bars = clampBarCount(vp.bars, n);
-  vp.right = clamp(vp.right, Math.min(n - 1, 3), n - 1 + vp.bars / 2);
+export function hold(vp: Viewport, pointCount: number): void {
+  vp.bars = clampBarCount(vp.bars, pointCount);
+  vp.right = clamp(vp.right, Math.min(pointCount - 1, 3), pointCount - 1 + vp.bars / 2);
 }
 
 /** Returns the indexes of the first and the last bar to paint: those in view and one more on each side. */
-export function getPaintedRange({ right, bars }: Viewport, n: number): [i0: number, i1: number] {
-  return [Math.max(0, Math.floor(right - bars) - 1), Math.min(n - 1, Math.ceil(right) + 1)];
+export function getPaintedRange({ right, bars }: Viewport, pointCount: number): [i0: number, i1: number] {
+  return [Math.max(0, Math.floor(right - bars) - 1), Math.min(pointCount - 1, Math.ceil(right) + 1)];
 }
 
 /** Returns how many candles can be shown before they get too thin to read. */
@@ -47,12 +47,12 @@ export function getMaxCandleCount(width: number): number {
 export function getViewportForRange(
   points: readonly { t: number }[],
   { from, to }: { from: number; to?: number | null },
-  most: number,
+  maxBars: number,
 ): Viewport {
   const last = points.length - 1;
   const i0 = Math.min(last, countPointsBefore(points, from));
   const i1 = to == null ? last : Math.max(0, findIndexAtTime(points, to));
-  const count = Math.min(most, Math.max(8, i1 - i0 + 1));
+  const count = Math.min(maxBars, Math.max(8, i1 - i0 + 1));
   const margin = Math.max(1, Math.round(count * 0.04));
   return { right: i1 + margin, bars: count + margin + 0.5 };
 }
@@ -69,6 +69,6 @@ export function getBarIndexAt(x: number, { right, bars }: Viewport, plot: Plot):
 }
 
 /** Returns the viewport with `barCount` bars in which a bar is at a horizontal position. */
-export function getViewportWithBarAt(bar: number, x: number, bars: number, plot: Plot): Viewport {
-  return { right: bar + slotsToEdge(x, bars, plot) - 0.5, bars };
+export function getViewportWithBarAt(barIndex: number, x: number, barCount: number, plot: Plot): Viewport {
+  return { right: barIndex + slotsToEdge(x, barCount, plot) - 0.5, bars: barCount };
 }

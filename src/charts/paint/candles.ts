@@ -30,21 +30,21 @@ function paintColumns({ ctx, layout: { X, Y }, i0, i1, th }: PaintFrame, candles
 function paintBodies(
   { ctx, layout: { X, Y, slot }, i0, i1, th }: PaintFrame,
   candles: readonly Candle[],
-  rising: boolean,
+  isRising: boolean,
 ): void {
   // The body extends equally to both sides of the wick and leaves a gap to the next candle, if there is enough room.
-  const reach = Math.max(0, Math.min(Math.floor(clamp(slot * 0.68, 1, 18) / 2), Math.floor((slot - 2) / 2)));
-  const width = reach === 0 && slot >= 2.6 ? 2 : 2 * reach + 1;
-  ctx.fillStyle = rising ? th.pos : th.neg;
+  const halfWidth = Math.max(0, Math.min(Math.floor(clamp(slot * 0.68, 1, 18) / 2), Math.floor((slot - 2) / 2)));
+  const width = halfWidth === 0 && slot >= 2.6 ? 2 : 2 * halfWidth + 1;
+  ctx.fillStyle = isRising ? th.pos : th.neg;
   for (let i = i0; i <= i1; i++) {
     const candle = candles[i];
-    if (!candle || candle.c >= candle.o !== rising) continue;
+    if (!candle || candle.c >= candle.o !== isRising) continue;
     const x = Math.round(X(i));
-    const top = Math.round(Y(rising ? candle.c : candle.o));
-    const height = Math.max(1, Math.round(Y(rising ? candle.o : candle.c)) - top);
+    const top = Math.round(Y(isRising ? candle.c : candle.o));
+    const height = Math.max(1, Math.round(Y(isRising ? candle.o : candle.c)) - top);
     ctx.fillRect(x, Y(candle.h), 1, Y(candle.l) - Y(candle.h));
-    ctx.fillRect(x - reach, top, width, height);
-    if (th.edge && width >= 4) ctx.strokeRect(x - reach + 0.5, top + 0.5, width - 1, height - 1);
+    ctx.fillRect(x - halfWidth, top, width, height);
+    if (th.edge && width >= 4) ctx.strokeRect(x - halfWidth + 0.5, top + 0.5, width - 1, height - 1);
   }
 }
 

@@ -30,8 +30,8 @@ let known: { look: string; colours: ChartColours } | null = null;
  */
 export function theme(): ChartColours {
   const root = document.documentElement;
-  const look = Array.from(root.attributes, ({ name, value }) => `${name}=${value};`).join('');
-  if (known?.look === look) return known.colours;
+  const rootAttributes = Array.from(root.attributes, ({ name, value }) => `${name}=${value};`).join('');
+  if (known?.look === rootAttributes) return known.colours;
   const style = getComputedStyle(root);
   const read = Object.entries(PROPERTIES).map(([name, [property, otherwise]]) => [
     name,
@@ -41,6 +41,6 @@ export function theme(): ChartColours {
   // Other attributes of the root element change as well. If the colours are the same, the old object is returned, so
   // that charts aren't repainted.
   const colours = known && JSON.stringify(known.colours) === JSON.stringify(fresh) ? known.colours : fresh;
-  known = { look, colours };
+  known = { look: rootAttributes, colours };
   return colours;
 }

@@ -7,8 +7,8 @@ import type { ChartLayout } from '../model/types';
 
 /** Whether the names of indicators are hidden on the plot, as on phones, which have no room for them. */
 export function studyNamesOff(): boolean {
-  const wish = (globalThis as { QZ_STUDY_NAMES?: unknown }).QZ_STUDY_NAMES;
-  return wish == null ? native.available && !native.desktop : !wish;
+  const setting = (globalThis as { QZ_STUDY_NAMES?: unknown }).QZ_STUDY_NAMES;
+  return setting == null ? native.available && !native.desktop : !setting;
 }
 
 const CHEVRONS = html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true"><path d="M6 6l6 6-6 6M13 6l6 6-6 6"/></svg>`;
@@ -17,8 +17,8 @@ const CHEVRONS = html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true"><pa
  * Shows or hides an element. The attribute is set only if it changes, because setting it makes the browser compute
  * styles again.
  */
-export function show(element: HTMLElement, shown: boolean): void {
-  if (element.hidden === shown) element.hidden = !shown;
+export function show(element: HTMLElement, isVisible: boolean): void {
+  if (element.hidden === isVisible) element.hidden = !isVisible;
 }
 
 export class ChartElements {
@@ -48,10 +48,11 @@ export class ChartElements {
     this.studies = null;
   }
 
-  placeButtons({ padR, padB }: ChartLayout, awayFromEnd: boolean, manual: boolean): void {
+  placeButtons({ padR, padB }: ChartLayout, awayFromEnd: boolean, isManualScale: boolean): void {
     show(this.toEnd, awayFromEnd);
-    show(this.auto, manual);
+    show(this.auto, isManualScale);
     if (awayFromEnd) Object.assign(this.toEnd.style, { right: `${padR + 8}px`, bottom: `${padB + 8}px` });
-    if (manual) Object.assign(this.auto.style, { width: `${Math.max(22, padR - 8)}px`, bottom: `${padB + 4}px` });
+    if (isManualScale)
+      Object.assign(this.auto.style, { width: `${Math.max(22, padR - 8)}px`, bottom: `${padB + 4}px` });
   }
 }

@@ -11,15 +11,15 @@ export const EMOJI_ICON_WIDTH = 14;
 
 /** Splits a label into its leading emoji, if it has one, and the remaining text. */
 export function splitLeadingEmoji(label: string): [sign: Sign | null, words: string] {
-  const sign = (Object.keys(SIGNS) as Sign[]).find((each) => label.startsWith(each));
-  return sign ? [sign, label.slice(sign.length).trimStart()] : [null, label];
+  const emoji = (Object.keys(SIGNS) as Sign[]).find((each) => label.startsWith(each));
+  return emoji ? [emoji, label.slice(emoji.length).trimStart()] : [null, label];
 }
 
-export function paintEmojiIcon(ctx: CanvasRenderingContext2D, sign: Sign, x: number, y: number, color: string): void {
+export function paintEmojiIcon(ctx: CanvasRenderingContext2D, emoji: Sign, x: number, y: number, color: string): void {
   ctx.save();
   ctx.translate(x, y);
   ctx.fillStyle = color;
   // oxlint-disable-next-line unicorn/no-array-fill-with-reference-type -- a canvas, not a list
-  ctx.fill(new Path2D(SIGNS[sign]));
+  ctx.fill(new Path2D(SIGNS[emoji]));
   ctx.restore();
 }

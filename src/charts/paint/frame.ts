@@ -13,9 +13,9 @@ const told = new Set<string>();
  * Runs a function that paints a part of the chart. If it throws, the rest is still painted, and each error is logged
  * only once.
  */
-export function safe(layer: () => void): void {
+export function safe(paint: () => void): void {
   try {
-    layer();
+    paint();
   } catch (error) {
     const reason = String(error);
     if (!told.has(reason)) console.error('chart layer', error);

@@ -7,18 +7,18 @@ import { paintSeries } from './series';
 import { paintInsidePlot } from './shapes';
 
 /** `isManualScale`: the user has moved the price scale, so values may be outside the plot and are clipped. */
-export function paintChart(frame: PaintFrame, kit: ChartKitHooks | null, manual: boolean): void {
-  const { ctx, layout, plotted, i0, i1, th } = frame;
-  const candles = plotted.shape === 'candles' || plotted.shape === 'line' ? plotted.points : [];
-  const onPlot = (layer: () => void): void =>
+export function paintChart(frame: PaintFrame, kit: ChartKitHooks | null, isManualScale: boolean): void {
+  const { ctx, layout, plotted: plotData, i0, i1, th } = frame;
+  const candles = plotData.shape === 'candles' || plotData.shape === 'line' ? plotData.points : [];
+  const paintOnPlot = (layer: () => void): void =>
     paintInsidePlot(ctx, layout, layout.padT, layout.plotH, () => safe(layer));
 
-  paintInsidePlot(ctx, layout, manual ? layout.padT : 0, manual ? layout.plotH : layout.h, () => {
+  paintInsidePlot(ctx, layout, isManualScale ? layout.padT : 0, isManualScale ? layout.plotH : layout.h, () => {
     paintGrid(frame);
-    if (kit) onPlot(() => kit.drawUnder?.(ctx, layout, candles, i0, i1));
+    if (kit) paintOnPlot(() => kit.drawUnder?.(ctx, layout, candles, i0, i1));
     paintSeries(frame);
-    if (kit) onPlot(() => kit.drawPrice?.(ctx, layout, candles, i0, i1));
-    if (plotted.data.marks?.length) onPlot(() => drawMarks(frame, candles));
+    if (kit) paintOnPlot(() => kit.drawPrice?.(ctx, layout, candles, i0, i1));
+    if (plotData.data.marks?.length) paintOnPlot(() => drawMarks(frame, candles));
   });
   if (layout.paneH > 0) safe(() => kit?.drawPanes?.(ctx, layout, candles, i0, i1, th));
   paintLastValueTag(frame);

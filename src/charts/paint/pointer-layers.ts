@@ -65,7 +65,7 @@ function paintTimeBox({ ctx, layout: { padL, plotW, padB, h }, th }: PaintFrame,
 }
 
 export function paintCrosshair(frame: PaintFrame, { i, y }: CrosshairPosition, kit: ChartKitHooks | null): void {
-  const { ctx, layout, plotted, th } = frame;
+  const { ctx, layout, plotted: plotData, th } = frame;
   const pen = { color: th.cross, dash: [4, 4] };
   const x = layout.X(i);
   const level = y === null ? null : levelAt(frame, y, kit);
@@ -73,7 +73,7 @@ export function paintCrosshair(frame: PaintFrame, { i, y }: CrosshairPosition, k
     drawHorizontalLine(ctx, layout, level.y, pen);
     drawScaleTag(ctx, layout, level.text, level.y, th.crossBg, th.crossText);
   }
-  paintTimeBox(frame, fmtCrossTime(plotted.points[i]?.t ?? 0, plotted.data.intraday, plotted.data.seconds), x);
+  paintTimeBox(frame, fmtCrossTime(plotData.points[i]?.t ?? 0, plotData.data.intraday, plotData.data.seconds), x);
   paintInsidePlot(ctx, layout, layout.padT, layout.plotH + layout.paneH, () => {
     drawVerticalLine(ctx, layout, x, layout.plotH + layout.paneH, pen);
     for (const line of getSeriesLines(frame)) {

@@ -30,9 +30,9 @@ export function paintGrid({ ctx, layout, ticks, times, th }: PaintFrame): void {
 
 /** Paints the texts of both scales. `kitTags` are the vertical centres of the labels of indicators and drawings. */
 export function paintScaleTexts(frame: PaintFrame, kitTags: readonly number[]): void {
-  const { ctx, layout, plotted, ticks, times, tagY, th } = frame;
+  const { ctx, layout, plotted: plotData, ticks, times, tagY, th } = frame;
   const { padL, padT, plotW, plotH, h, Y } = layout;
-  const levels = (plotted.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
+  const levels = (plotData.data.refLines ?? []).map((line) => Y(line?.v ?? NaN));
   // Texts that a label would partly cover are left out.
   const lineTags = levels.filter((y) => y >= padT && y <= padT + plotH).map((y) => heldIn(layout, y));
   const tags = [tagY ?? NaN, ...lineTags, ...kitTags];
@@ -48,8 +48,8 @@ export function paintScaleTexts(frame: PaintFrame, kitTags: readonly number[]): 
   }
 }
 
-export function paintLastValueTag({ ctx, layout, plotted, last, tagY, label, th }: PaintFrame): void {
-  const point = plotted.points.at(-1);
+export function paintLastValueTag({ ctx, layout, plotted: plotData, last, tagY, label, th }: PaintFrame): void {
+  const point = plotData.points.at(-1);
   if (!point || last === null || tagY === null) return;
   const [color, ink] = last >= ('o' in point ? point.o : 0) ? [th.pos, th.onPos] : [th.neg, th.onNeg];
   const y = layout.Y(last);
@@ -60,17 +60,17 @@ export function paintLastValueTag({ ctx, layout, plotted, last, tagY, label, th 
 
 function paintLineTag({ ctx, layout }: PaintFrame, arrow: string, label: string, y: number, color: string): void {
   const { padL, plotW } = layout;
-  const [sign, whole] = splitLeadingEmoji(label);
+  const [emoji, whole] = splitLeadingEmoji(label);
   ctx.font = getChartFont(600);
   const afterArrow = ctx.measureText(arrow).width;
-  const indent = afterArrow + (sign ? EMOJI_ICON_WIDTH : 0);
+  const indent = afterArrow + (emoji ? EMOJI_ICON_WIDTH : 0);
   const words = shortenLabel(whole, (text) => ctx.measureText(text).width * MOST_SQUEEZED <= plotW - 24 - indent);
   const width = Math.min(plotW - 12, indent + ctx.measureText(words).width + 12);
   roundRect(ctx, padL + 6, y - LINE_TAG_HEIGHT / 2, width, LINE_TAG_HEIGHT, 5);
   ctx.fillStyle = hexA(color, 0.94);
   ctx.fill();
   write(ctx, arrow, padL + 12, y + 0.5, ON_LINE);
-  if (sign) paintEmojiIcon(ctx, sign, padL + 16.5 + afterArrow, y, ON_LINE);
+  if (emoji) paintEmojiIcon(ctx, emoji, padL + 16.5 + afterArrow, y, ON_LINE);
   write(ctx, words, padL + 12 + indent, y + 0.5, ON_LINE, width - 12 - indent);
 }
 
@@ -84,12 +84,12 @@ type Level = ReferenceLine & { v: number };
  * Groups the reference lines into those in view, above and below it. Of those out of view only the nearest few are
  * returned, the nearest first.
  */
-function placed({ layout: { lo, hi }, plotted }: PaintFrame): Record<'above' | 'within' | 'below', Level[]> {
-  const lines = (plotted.data.refLines ?? []).filter((line): line is Level => isKnownValue(line?.v));
-  const beyond = (edge: number, way: 1 | -1): Level[] =>
+function placed({ layout: { lo, hi }, plotted: plotData }: PaintFrame): Record<'above' | 'within' | 'below', Level[]> {
+  const lines = (plotData.data.refLines ?? []).filter((line): line is Level => isKnownValue(line?.v));
+  const beyond = (edge: number, direction: 1 | -1): Level[] =>
     lines
-      .filter(({ v }) => (v - edge) * way > 0)
-      .toSorted((a, b) => (a.v - b.v) * way)
+      .filter(({ v }) => (v - edge) * direction > 0)
+      .toSorted((a, b) => (a.v - b.v) * direction)
       .slice(0, MOST_AT_EDGE);
   return { above: beyond(hi, 1), within: lines.filter(({ v }) => v >= lo && v <= hi), below: beyond(lo, -1) };
 }
@@ -102,12 +102,12 @@ export function getTopTagsHeight(frame: PaintFrame): number {
 function paintLineInView(frame: PaintFrame, line: Level): void {
   const { ctx, layout, tagY } = frame;
   const y = layout.Y(line.v);
-  const held = heldIn(layout, y);
+  const clampedY = heldIn(layout, y);
   drawHorizontalLine(ctx, layout, y, { color: hexA(line.color, 0.95), width: 1.4, dash: [6, 4] });
-  if (tagY === null || Math.abs(held - tagY) > 17)
-    drawScaleTag(ctx, layout, frame.label(line.v), held, line.color, ON_LINE);
+  if (tagY === null || Math.abs(clampedY - tagY) > 17)
+    drawScaleTag(ctx, layout, frame.label(line.v), clampedY, line.color, ON_LINE);
   const label = line.noLabel ? '' : labelOf(line, frame.last);
-  if (label) paintLineTag(frame, '', label, held, line.color);
+  if (label) paintLineTag(frame, '', label, clampedY, line.color);
 }
 
 /** Paints the reference lines. Lines out of view have a label with an arrow at the plot's edge, sorted by value. */

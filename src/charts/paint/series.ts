@@ -17,14 +17,14 @@ export interface SeriesLine {
 }
 
 /** Returns the lines of a frame with the colours in which they are painted. */
-export function getSeriesLines({ plotted, th }: PaintFrame): SeriesLine[] {
-  if (plotted.shape === 'line')
-    return [{ valueAt: (i) => plotted.points[i]?.c, color: th.ink || th.accent, area: true }];
-  if (plotted.shape !== 'lines') return [];
-  return plotted.series.map((series) => ({
+export function getSeriesLines({ plotted: plotData, th }: PaintFrame): SeriesLine[] {
+  if (plotData.shape === 'line')
+    return [{ valueAt: (i) => plotData.points[i]?.c, color: th.ink || th.accent, area: true }];
+  if (plotData.shape !== 'lines') return [];
+  return plotData.series.map((series) => ({
     ...series,
     valueAt: (i) => series.points[i]?.v,
-    color: plotted.series.length === 1 ? inkOf(series.color, th) : series.color,
+    color: plotData.series.length === 1 ? inkOf(series.color, th) : series.color,
   }));
 }
 
@@ -67,26 +67,26 @@ function placesOf(
   return places;
 }
 
-function paintBars({ ctx, layout, plotted, i0, i1, th }: PaintFrame, bars: readonly Value[]): void {
+function paintBars({ ctx, layout, plotted: plotData, i0, i1, th }: PaintFrame, bars: readonly Value[]): void {
   const { X, Y, slot } = layout;
   const width = clamp(slot * 0.68, 1, 20);
   const paint = (i: number, value: number | null | undefined): void => {
-    if (!isKnownValue(value) || (value === 0 && plotted.data.mirrored)) return;
+    if (!isKnownValue(value) || (value === 0 && plotData.data.mirrored)) return;
     ctx.fillStyle = value >= 0 ? th.pos : th.neg;
     ctx.fillRect(X(i) - width / 2, Math.min(Y(0), Y(value)), width, Math.max(1, Math.abs(Y(value) - Y(0))));
   };
   for (let i = i0; i <= i1; i++) {
     paint(i, bars[i]?.v);
-    if (plotted.data.mirrored) paint(i, -(bars[i]?.under ?? 0));
+    if (plotData.data.mirrored) paint(i, -(bars[i]?.under ?? 0));
   }
   drawHorizontalLine(ctx, layout, Y(0), { color: hexA(th.text, 0.25) });
 }
 
 export function paintSeries(frame: PaintFrame): void {
-  const { ctx, plotted, layout, th } = frame;
-  if (plotted.shape === 'candles') return paintCandles(frame, plotted.points);
-  if (plotted.shape === 'bars') return paintBars(frame, plotted.points);
-  if (plotted.shape === 'lines' && plotted.data.zero)
+  const { ctx, plotted: plotData, layout, th } = frame;
+  if (plotData.shape === 'candles') return paintCandles(frame, plotData.points);
+  if (plotData.shape === 'bars') return paintBars(frame, plotData.points);
+  if (plotData.shape === 'lines' && plotData.data.zero)
     drawHorizontalLine(ctx, layout, layout.Y(0), { color: hexA(th.text, 0.22) });
   const ends = columnEnds(frame);
   for (const line of getSeriesLines(frame)) {

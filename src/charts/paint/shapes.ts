@@ -34,8 +34,8 @@ function rule(
 }
 
 /** Draws a line across the whole width of the plot. */
-export function drawHorizontalLine(ctx: Context, { padL, plotW }: ChartLayout, y: number, pen: StrokeStyle): void {
-  rule(ctx, padL, alignToPixel(y), padL + plotW, alignToPixel(y), pen);
+export function drawHorizontalLine(ctx: Context, { padL, plotW }: ChartLayout, y: number, stroke: StrokeStyle): void {
+  rule(ctx, padL, alignToPixel(y), padL + plotW, alignToPixel(y), stroke);
 }
 
 /** Draws a line from the top of the plot down to a given length. */
@@ -44,9 +44,9 @@ export function drawVerticalLine(
   { padT }: ChartLayout,
   x: number,
   height: number,
-  pen: StrokeStyle,
+  stroke: StrokeStyle,
 ): void {
-  rule(ctx, alignToPixel(x), padT, alignToPixel(x), padT + height, pen);
+  rule(ctx, alignToPixel(x), padT, alignToPixel(x), padT + height, stroke);
 }
 
 /** Fills and strokes the current path. */

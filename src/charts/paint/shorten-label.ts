@@ -2,9 +2,9 @@
  * Shortens a label until it fits: first it removes the last parts, then everything from the first number on. A number
  * is never cut.
  */
-export function shortenLabel(label: string, fits: (text: string) => boolean): string {
+export function shortenLabel(label: string, doesFit: (text: string) => boolean): string {
   const parts = label.split(' · ');
-  while (parts.length > 1 && !fits(parts.join(' · '))) parts.pop();
+  while (parts.length > 1 && !doesFit(parts.join(' · '))) parts.pop();
   const text = parts.join(' · ');
-  return fits(text) ? text : text.replace(/ \S*\d.*/, '');
+  return doesFit(text) ? text : text.replace(/ \S*\d.*/, '');
 }

@@ -11,19 +11,19 @@ function fillArea(
   ctx: CanvasRenderingContext2D,
   points: readonly PixelPoint[],
   color: string,
-  fillTo: number,
-  below: boolean,
+  baseY: number,
+  isBelowBase: boolean,
 ): void {
   const heights = points.map(([, y]) => y);
-  const [from, to] = below ? [fillTo, Math.max(...heights)] : [Math.min(...heights), fillTo];
+  const [from, to] = isBelowBase ? [baseY, Math.max(...heights)] : [Math.min(...heights), baseY];
   const gradient = ctx.createLinearGradient(0, from, 0, to);
-  gradient.addColorStop(0, hexA(color, below ? AT_BASE : AT_LINE));
-  gradient.addColorStop(1, hexA(color, below ? AT_LINE : 0));
+  gradient.addColorStop(0, hexA(color, isBelowBase ? AT_BASE : AT_LINE));
+  gradient.addColorStop(1, hexA(color, isBelowBase ? AT_LINE : 0));
   const [first, last] = [points[0], points.at(-1)];
   if (!first || !last) return;
   trace(ctx, points);
-  ctx.lineTo(last[0], fillTo);
-  ctx.lineTo(first[0], fillTo);
+  ctx.lineTo(last[0], baseY);
+  ctx.lineTo(first[0], baseY);
   ctx.closePath();
   ctx.fillStyle = gradient;
   ctx.fill();
@@ -43,13 +43,13 @@ export function strokePath(
   points: readonly PixelPoint[],
   color: string,
   width = 2,
-  fillTo?: number | null,
-  area = false,
-  below = false,
+  baseY?: number | null,
+  hasArea = false,
+  isBelowBase = false,
 ): void {
   if (points.length === 0) return;
   ctx.save();
-  if (area && fillTo != null) fillArea(ctx, points, color, fillTo, below);
+  if (hasArea && baseY != null) fillArea(ctx, points, color, baseY, isBelowBase);
   trace(ctx, points);
   ctx.strokeStyle = color;
   ctx.lineWidth = width;

@@ -17,10 +17,16 @@ const LEAST = 0.5;
  * Renders a ring chart that starts at the top and goes clockwise. `gap` is the space between two parts. `hoverGrowth`
  * is how much thicker a part gets on hover, which the style sheet does.
  */
-export function donut(parts: readonly DonutPart[], size: number, thick: number, gap = 2.5, grow = 0): Markup {
-  const more = Math.max(0, grow);
+export function donut(
+  parts: readonly DonutPart[],
+  size: number,
+  thickness: number,
+  gap = 2.5,
+  hoverGrowth = 0,
+): Markup {
+  const extraThickness = Math.max(0, hoverGrowth);
   const centre = size / 2;
-  const radius = (size - thick - more) / 2;
+  const radius = (size - thickness - extraThickness) / 2;
   const around = 2 * Math.PI * radius;
   const shown = parts.filter(({ value }) => value > 0);
   const total = sum(shown, ({ value }) => value);
@@ -30,8 +36,8 @@ export function donut(parts: readonly DonutPart[], size: number, thick: number, 
     const drawn = Math.max(LEAST, shown.length > 1 ? length - gap : length);
     const offset = before && -before;
     before += length;
-    return html`<circle cx="${centre}" cy="${centre}" r="${radius}" fill="none" stroke="${color}" stroke-width="${thick}" stroke-dasharray="${drawn.toFixed(2)} ${(around - drawn).toFixed(2)}" stroke-dashoffset="${offset.toFixed(2)}" transform="rotate(-90 ${centre} ${centre})" data-name="${name}"${key != null && html` data-key="${key}"`}><title>${name}</title></circle>`;
+    return html`<circle cx="${centre}" cy="${centre}" r="${radius}" fill="none" stroke="${color}" stroke-width="${thickness}" stroke-dasharray="${drawn.toFixed(2)} ${(around - drawn).toFixed(2)}" stroke-dashoffset="${offset.toFixed(2)}" transform="rotate(-90 ${centre} ${centre})" data-name="${name}"${key != null && html` data-key="${key}"`}><title>${name}</title></circle>`;
   });
-  return html`<svg class="donut" aria-hidden="true" viewBox="0 0 ${size} ${size}" width="100%" height="100%"${more > 0 && html` style="--donut-hover:${thick + more}px"`}>
-    <circle cx="${centre}" cy="${centre}" r="${radius}" fill="none" stroke="var(--track)" stroke-width="${thick}"/>${arcs}</svg>`;
+  return html`<svg class="donut" aria-hidden="true" viewBox="0 0 ${size} ${size}" width="100%" height="100%"${extraThickness > 0 && html` style="--donut-hover:${thickness + extraThickness}px"`}>
+    <circle cx="${centre}" cy="${centre}" r="${radius}" fill="none" stroke="var(--track)" stroke-width="${thickness}"/>${arcs}</svg>`;
 }

@@ -57,7 +57,7 @@ export function spark(
   const width = canvas.clientWidth || SIZE.width;
   const height = canvas.clientHeight || SIZE.height;
   const ctx = prepare(canvas, width, height);
-  const places = computeSparklinePoints(values, width, height);
-  canvas._spk = places && { ...places, color };
-  if (ctx && places) strokePath(ctx, places.pts, color, LINE, height, area);
+  const line = computeSparklinePoints(values, width, height);
+  canvas._spk = line && { ...line, color };
+  if (ctx && line) strokePath(ctx, line.pts, color, LINE, height, area);
 }

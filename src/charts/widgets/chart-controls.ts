@@ -11,8 +11,8 @@ import './chart-controls.css';
 import { $, $$ } from '../../foundation/ui/elements';
 import { scrollToCenter } from '../../foundation/ui/scroll-to-center';
 
-export function createSvgIcon(lines: string, filled = ''): Markup {
-  const shapes = html`<path d="${lines}"/>${filled && html`<path fill="currentColor" d="${filled}"/>`}`;
+export function createSvgIcon(strokedPath: string, filledPath = ''): Markup {
+  const shapes = html`<path d="${strokedPath}"/>${filledPath && html`<path fill="currentColor" d="${filledPath}"/>`}`;
   return html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true">${shapes}</svg>`;
 }
 
@@ -74,13 +74,13 @@ export function markSelectedButton(host: Element, attribute: string, value: stri
 /** Click handlers by the button's data attribute. Each gets the value of that attribute. */
 export type ButtonHandlers = Readonly<Record<string, (value: string, button: HTMLElement) => unknown>>;
 
-export function handleButtonClicks(host: HTMLElement, signal: AbortSignal, presses: ButtonHandlers): void {
-  const answer = ({ target }: Event): void => {
+export function handleButtonClicks(host: HTMLElement, signal: AbortSignal, handlers: ButtonHandlers): void {
+  const handleClick = ({ target }: Event): void => {
     const button = target instanceof Element ? target.closest('button') : null;
     if (!button) return;
-    for (const [attribute, value = ''] of Object.entries(button.dataset)) presses[attribute]?.(value, button);
+    for (const [attribute, value = ''] of Object.entries(button.dataset)) handlers[attribute]?.(value, button);
   };
-  host.addEventListener('click', answer, { signal });
+  host.addEventListener('click', handleClick, { signal });
 }
 
 /** Returns an element that must exist, and throws if it doesn't. */

@@ -36,7 +36,7 @@ function onEscape(event: KeyboardEvent): void {
 
 export function fullscreenChart<W extends Widget>(
   title: string,
-  factory: (body: HTMLElement) => W,
+  createWidget: (body: HTMLElement) => W,
 ): Overlay & { widget: W } {
   attempt('overlay', () => state.overlay?.close());
   const opener = document.activeElement;
@@ -50,14 +50,14 @@ export function fullscreenChart<W extends Widget>(
 
   const unlisten = QZ.on('live', (view) => view || handle.widget.onPrices?.());
   const handle = {
-    widget: factory(requireElement(layer, '.chart-overlay-body')),
+    widget: createWidget(requireElement(layer, '.chart-overlay-body')),
     close(): void {
       const { widget } = handle;
-      if (widget.beforeClosing) widget.beforeClosing(end);
-      else end();
+      if (widget.beforeClosing) widget.beforeClosing(removeLayer);
+      else removeLayer();
     },
   };
-  const end = (): void => {
+  const removeLayer = (): void => {
     if (!layer.isConnected) return;
     removeEventListener('keydown', onEscape);
     unlisten();

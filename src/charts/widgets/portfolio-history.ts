@@ -54,9 +54,9 @@ function openingView({ tf, range }: PortfolioHistoryQuery): ViewOptions {
   return from === null ? { fitAll: range === 'ALL' && tf === '1D' } : { range: { from, to } };
 }
 
-function cachedOf(subject: PortfolioHistoryQuery): PortfolioCandle[] {
+function cachedOf(query: PortfolioHistoryQuery): PortfolioCandle[] {
   try {
-    return series.portfolioCached(subject.tf, ...spanOf(subject)) ?? [];
+    return series.portfolioCached(query.tf, ...spanOf(query)) ?? [];
   } catch {
     return [];
   }
@@ -104,9 +104,9 @@ export class PortfolioHistory {
 
   /** Shows candles that are computed from stored data. For a long history this takes a moment, but no network. */
   private async showStored(): Promise<void> {
-    const { subject, usd } = this;
-    const candles = await series.portfolioStored(subject.tf, ...spanOf(subject)).catch(() => null);
-    if (!candles?.length || !this.request || this.usd !== usd) return;
+    const { subject: query, usd: candlesBefore } = this;
+    const candles = await series.portfolioStored(query.tf, ...spanOf(query)).catch(() => null);
+    if (!candles?.length || !this.request || this.usd !== candlesBefore) return;
     this.show(candles);
     this.chart.setLoading(false);
   }
@@ -139,19 +139,19 @@ export class PortfolioHistory {
     this.chart.set(data, view);
   }
 
-  private async load(again = false): Promise<void> {
-    const { chart, subject } = this;
+  private async load(isRetry = false): Promise<void> {
+    const { chart, subject: query } = this;
     const request = (this.request = {});
     this.failedAt = null;
     chart.setLoading(this.usd.length === 0);
     try {
-      const candles = await Promise.race([series.portfolio(subject.tf, ...spanOf(subject)), this.ended]);
+      const candles = await Promise.race([series.portfolio(query.tf, ...spanOf(query)), this.ended]);
       if (!candles || this.request !== request) return;
       this.onFailure(null);
       if (candles.length > 0) this.show(candles);
-      if (candles.partial && !again) this.timers.push(setTimeout(() => void this.load(true), ASK_AGAIN));
-      const others = series.TF_LIST.filter((tf) => tf !== subject.tf && series.TF[tf].fine);
-      if (series.TF[subject.tf].fine) this.timers.push(setTimeout(() => series.prefetch(others), WARM_OTHERS));
+      if (candles.partial && !isRetry) this.timers.push(setTimeout(() => void this.load(true), ASK_AGAIN));
+      const others = series.TF_LIST.filter((tf) => tf !== query.tf && series.TF[tf].fine);
+      if (series.TF[query.tf].fine) this.timers.push(setTimeout(() => series.prefetch(others), WARM_OTHERS));
     } catch (error) {
       if (this.request !== request) return;
       if (this.usd.length === 0) {

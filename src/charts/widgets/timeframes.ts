@@ -55,8 +55,8 @@ const RANGES = {
   '1Y': [365, '1D'],
 } as const;
 
-export function getTimeframeForRange(range: string): PortfolioTimeframe {
-  return isKeyOf(RANGES, range) ? RANGES[range][1] : '1D';
+export function getTimeframeForRange(period: string): PortfolioTimeframe {
+  return isKeyOf(RANGES, period) ? RANGES[period][1] : '1D';
 }
 
 /**

@@ -10,12 +10,12 @@ import type { RecordAuthor, FeedItem } from '../rules/records';
 
 const STAFF = new Set<unknown>(['admin', 'official']);
 
-export function authorHtml(who: RecordAuthor, size = 32): Markup {
-  const face = html`${avatar(who.avatar, who.author || 'JV', size, who.glow)}${nameHtml(who.author || T('Аноним'), who)}`;
-  const line = who.authorId
-    ? html`<button type="button" class="v-who" data-vuser="${who.authorId}">${face}</button>`
-    : html`<span class="v-who">${face}</span>`;
-  return html`${line}${STAFF.has(who.authorRole) && html`<span class="badge v-mark">${T('команда')}</span>`}`;
+export function authorHtml(record: RecordAuthor, avatarSize = 32): Markup {
+  const avatarAndName = html`${avatar(record.avatar, record.author || 'JV', avatarSize, record.glow)}${nameHtml(record.author || T('Аноним'), record)}`;
+  const line = record.authorId
+    ? html`<button type="button" class="v-who" data-vuser="${record.authorId}">${avatarAndName}</button>`
+    : html`<span class="v-who">${avatarAndName}</span>`;
+  return html`${line}${STAFF.has(record.authorRole) && html`<span class="badge v-mark">${T('команда')}</span>`}`;
 }
 
 /** The header of a post that comes from X. */
@@ -31,14 +31,14 @@ export function momentOf(at: string | number | undefined): number | null {
 }
 
 export function timeHtml(at: string | number | undefined): MarkupPart {
-  const moment = momentOf(at);
-  return moment && html`<span class="v-time">${relTime(moment)}</span>`;
+  const timestamp = momentOf(at);
+  return timestamp && html`<span class="v-time">${relTime(timestamp)}</span>`;
 }
 
 /** Updates the age of a post whose card is already on the page. */
 export function updateAgeText(card: Element | null, at: string | number | undefined): void {
-  const moment = card && momentOf(at);
-  if (moment) setText($('.v-head > .v-time', card), relTime(moment));
+  const timestamp = card && momentOf(at);
+  if (timestamp) setText($('.v-head > .v-time', card), relTime(timestamp));
 }
 
 export function renderMenuButton(attribute: string, id: string): Markup {

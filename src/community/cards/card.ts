@@ -60,48 +60,49 @@ export function renderImportantBadge(): Markup {
   return html`<span class="badge v-mark" title="${T('Важная новость')}">${icon('zap')}${T('Важно')}</span>`;
 }
 
-function head(item: FeedItem, news: boolean): Markup {
+function head(item: FeedItem, isNews: boolean): Markup {
   // News of a publication isn't written by the team, so the author gets no team badge.
   const who = item.kind === 'x' ? xHead(item) : authorHtml(item.sources ? { ...item, authorRole: '' } : item);
-  return html`<div class="v-head">${who}${timeHtml(item.at)}${news && item.important && renderImportantBadge()}${renderMenuButton('vmenu', item.id)}</div>`;
+  return html`<div class="v-head">${who}${timeHtml(item.at)}${isNews && item.important && renderImportantBadge()}${renderMenuButton('vmenu', item.id)}</div>`;
 }
 
-function bar(item: FeedItem, inThread: boolean): Markup {
+function bar(item: FeedItem, isInThread: boolean): Markup {
   const { id, feed } = item;
   const share = html`<button type="button" class="v-act" data-vshare="${id}" aria-label="${T('Поделиться')}" title="${T('Поделиться')}">${icon('send')}</button>`;
   const replies = html`<button type="button" class="v-act" data-vthread="${id}">${renderReplyCount(item)}</button>`;
-  const acts = html`<span class="v-end">${feed !== 'news' && share}${!inThread && replies}</span>`;
-  return html`<div class="v-bar">${reactionsHtml(id, item, acts, true)}</div>`;
+  const buttons = html`<span class="v-end">${feed !== 'news' && share}${!isInThread && replies}</span>`;
+  return html`<div class="v-bar">${reactionsHtml(id, item, buttons, true)}</div>`;
 }
 
 /** In a thread the whole text is shown, without buttons that open the article or the replies. */
-export function postHtml(item: FeedItem, inThread = false): Markup {
+export function postHtml(item: FeedItem, isInThread = false): Markup {
   const { id, title } = item;
-  const news = item.feed === 'news' || Boolean(item.sources);
-  const reads = news && !inThread && html`data-vread="${id}"`;
-  const cut = item.kind !== 'x' && reads;
+  const isNews = item.feed === 'news' || Boolean(item.sources);
+  const opensReader = isNews && !isInThread && html`data-vread="${id}"`;
+  const isShortened = item.kind !== 'x' && opensReader;
   // Only four lines are shown, so none of them should be blank.
-  const text = cut ? item.text?.replace(/\n\s*\n/g, '\n') : item.text;
-  const cover = news && server.imageUrl(item.image);
+  const text = isShortened ? item.text?.replace(/\n\s*\n/g, '\n') : item.text;
+  const cover = isNews && server.imageUrl(item.image);
   const tickers = item.symbols?.slice(0, MOST_TICKERS).map((ticker) => html`<bdi class="badge">${ticker}</bdi>`);
   const sources = sourcesHtml(item);
   const parts = [
-    head(item, news),
+    head(item, isNews),
     cover &&
-      html`<button type="button" class="v-cover" tabindex="-1" aria-hidden="true" ${reads}><img ${LAZY} src="${cover}" data-err="parent"></button>`,
+      html`<button type="button" class="v-cover" tabindex="-1" aria-hidden="true" ${opensReader}><img ${LAZY} src="${cover}" data-err="parent"></button>`,
     title &&
-      html`<h3 class="v-title" dir="auto">${reads ? html`<button type="button" ${reads}>${title}</button>` : title}</h3>`,
-    text && html`<p class="v-text ${cut && 'cut'}" dir="auto" ${cut}>${text}</p>`,
+      html`<h3 class="v-title" dir="auto">${opensReader ? html`<button type="button" ${opensReader}>${title}</button>` : title}</h3>`,
+    text && html`<p class="v-text ${isShortened && 'cut'}" dir="auto" ${isShortened}>${text}</p>`,
     tickers?.length ? html`<div class="v-tags">${tickers}</div>` : null,
     imagesHtml(item),
     sources && html`<div class="v-sources">${sources}</div>`,
-    cut && html`<button type="button" class="link v-read" ${cut}>${icon('expand')}${T('Читать полностью')}</button>`,
-    bar(item, inThread),
+    isShortened &&
+      html`<button type="button" class="link v-read" ${isShortened}>${icon('expand')}${T('Читать полностью')}</button>`,
+    bar(item, isInThread),
   ];
   return html`<article class="v-post" data-vpost="${id}">${parts}</article>`;
 }
 
 /** A placeholder while posts or a text are loading. */
-export function renderSkeleton(lines: number): Markup {
-  return html`<div class="v-wait" aria-busy="true">${Array.from({ length: lines }, () => html`<i class="skeleton"></i>`)}</div>`;
+export function renderSkeleton(lineCount: number): Markup {
+  return html`<div class="v-wait" aria-busy="true">${Array.from({ length: lineCount }, () => html`<i class="skeleton"></i>`)}</div>`;
 }

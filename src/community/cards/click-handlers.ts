@@ -16,27 +16,27 @@ export function getPostReactionTarget(id: string): ReactionTarget | undefined {
   return record && { record, send: (kind, on) => server.react(record.feed, id, kind, on) };
 }
 
-function onPost(act: (post: Post) => unknown): (id: string) => void {
+function onPost(action: (post: Post) => unknown): (id: string) => void {
   return (id) => {
     const post = findPost(id);
-    if (post) act(post);
+    if (post) action(post);
   };
 }
 
 /** `openReplies` opens the thread of a post. */
-export function createCardClickHandlers(answer: (post: Post) => void): ClickHandlers {
+export function createCardClickHandlers(openReplies: (post: Post) => void): ClickHandlers {
   return {
     vuser: (id) => QZ.profile?.viewSheet(id),
     vurl: (address, button) => openArticle(address, button.dataset['vtitle']),
     ...createReactionClickHandlers(getPostReactionTarget),
     vimg(value) {
-      const cut = value.lastIndexOf('|');
-      const post = findPost(value.slice(0, cut));
-      const addresses = post ? getPostPictures(post).map(({ url }) => url) : [];
-      openImageViewer(addresses, Number(value.slice(cut + 1)));
+      const separator = value.lastIndexOf('|');
+      const post = findPost(value.slice(0, separator));
+      const urls = post ? getPostPictures(post).map(({ url }) => url) : [];
+      openImageViewer(urls, Number(value.slice(separator + 1)));
     },
-    vthread: onPost(answer),
-    vmenu: onPost((post) => openPostMenu(post, () => answer(post))),
+    vthread: onPost(openReplies),
+    vmenu: onPost((post) => openPostMenu(post, () => openReplies(post))),
     vread: onPost(reader),
     vshare: onPost(share),
   };

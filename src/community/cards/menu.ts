@@ -16,14 +16,14 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 const PREVIEW = 160;
 
-function entry(text: string, icon: string, act: () => unknown, cls = ''): SheetButton {
+function entry(text: string, icon: string, action: () => unknown, cls = ''): SheetButton {
   return {
     text,
     icon,
     cls,
     onClick(menu) {
       menu.close();
-      act();
+      action();
     },
   };
 }
@@ -35,12 +35,12 @@ function openMenu(title: string, text: string | undefined, entries: (SheetButton
 }
 
 async function deleted(
-  question: string,
+  title: string,
   warning: string,
-  done: string,
+  successText: string,
   send: () => Promise<unknown>,
 ): Promise<boolean> {
-  if (!(await askToConfirm(question, warning, T('Удалить'), true))) return false;
+  if (!(await askToConfirm(title, warning, T('Удалить'), true))) return false;
   try {
     await withLoadingOverlay(send);
   } catch (error) {
@@ -50,23 +50,23 @@ async function deleted(
       return false;
     }
   }
-  toast(done, 'ok');
+  toast(successText, 'ok');
   return true;
 }
 
-function reportEntry({ feed, id }: Post, replyId: string | null, hide: () => void): SheetButton {
+function reportEntry({ feed, id }: Post, replyId: string | null, onHidden: () => void): SheetButton {
   const lead = T('Что не так с этой записью? Три жалобы от разных людей скрывают её до проверки.');
   async function send(reason: string): Promise<void> {
     const hidden = (await server.report<{ hidden?: boolean } | null>(feed, id, reason, replyId))?.hidden;
     toast(hidden ? T('Жалоба отправлена — запись скрыта до проверки') : T('Жалоба отправлена — спасибо'), 'ok', 3200);
-    if (hidden) hide();
+    if (hidden) onHidden();
   }
   return entry(T('Пожаловаться'), 'info', () => {
     if (!needAccount(T('Чтобы пожаловаться, нужен аккаунт'))) openReportSheet(T('Пожаловаться'), lead, send);
   });
 }
 
-export function openPostMenu(post: Post, answer: () => void): void {
+export function openPostMenu(post: Post, onReply: () => void): void {
   const { feed, id, mine } = post;
   async function remove(): Promise<void> {
     const send = (): Promise<unknown> => server.removePost(feed, id);
@@ -76,24 +76,24 @@ export function openPostMenu(post: Post, answer: () => void): void {
   openMenu(T('Пост от {a}', { a: post.author || 'Jovimar' }), post.text, [
     (mine || server.isAdmin()) && entry(T('Удалить пост'), 'trash', remove, 'danger'),
     !mine && reportEntry(post, null, () => removePostEverywhere(id)),
-    !mine && entry(T('Ответить'), 'chat', answer),
+    !mine && entry(T('Ответить'), 'chat', onReply),
   ]);
 }
 
 /** `onRemoved` is called after the reply was deleted, or hidden because of reports. */
-export function openReplyMenu(post: Post, reply: FeedReply, answer: () => void, gone: () => void): void {
+export function openReplyMenu(post: Post, reply: FeedReply, onReply: () => void, onRemoved: () => void): void {
   const { id, mine, author: a = '' } = reply;
-  function leave(): void {
+  function removeReply(): void {
     changeReplyCount(post.id, -1);
-    gone();
+    onRemoved();
   }
   const send = (): Promise<unknown> => server.removeComment(post.feed, post.id, id);
   async function remove(): Promise<void> {
-    if (await deleted(T('Удалить ответ?'), T('Ответ исчезнет у всех.'), T('Ответ удалён'), send)) leave();
+    if (await deleted(T('Удалить ответ?'), T('Ответ исчезнет у всех.'), T('Ответ удалён'), send)) removeReply();
   }
   openMenu(T('Ответ от {a}', { a }), reply.text, [
-    !mine && entry(T('Ответить {a}', { a }), 'chat', answer),
+    !mine && entry(T('Ответить {a}', { a }), 'chat', onReply),
     (mine || server.isAdmin()) && entry(T('Удалить ответ'), 'trash', remove, 'danger'),
-    !mine && reportEntry(post, id, leave),
+    !mine && reportEntry(post, id, removeReply),
   ]);
 }

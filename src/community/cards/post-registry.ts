@@ -19,27 +19,27 @@ export interface PostHolder {
 export const postHolders = new Set<PostHolder>();
 
 export function findPost(id: string): Post | undefined {
-  return [...postHolders].map((holder) => holder.find(id)).find(Boolean);
+  return [...postHolders].map((collection) => collection.find(id)).find(Boolean);
 }
 
 /** Removes a deleted or hidden post from all lists that show it. */
 export function removePostEverywhere(id: string): void {
-  for (const holder of postHolders) holder.drop(id);
+  for (const collection of postHolders) collection.drop(id);
 }
 
-export function changeReplyCount(id: string, by: number): void {
+export function changeReplyCount(id: string, change: number): void {
   const post = findPost(id);
   if (!post) return;
-  post.comments = Math.max(0, (post.comments ?? 0) + by);
+  post.comments = Math.max(0, (post.comments ?? 0) + change);
   for (const button of $$(`[data-vthread="${CSS.escape(id)}"]`)) setHtml(button, renderReplyCount(post));
 }
 
 /** If a post received from the server is already loaded, the loaded object is updated and returned. */
 export function hold(item: FeedItem, feed: FeedKind): Post {
   const fresh = { ...item, feed: item.feed ?? feed };
-  const held = findPost(item.id);
-  if (!held) return fresh;
-  updateReactionChips(held.id, Object.assign(held, { reactions: {}, my: [], mine: false, images: [] }, fresh));
-  changeReplyCount(held.id, 0);
-  return held;
+  const loaded = findPost(item.id);
+  if (!loaded) return fresh;
+  updateReactionChips(loaded.id, Object.assign(loaded, { reactions: {}, my: [], mine: false, images: [] }, fresh));
+  changeReplyCount(loaded.id, 0);
+  return loaded;
 }

@@ -24,7 +24,7 @@ function articleHtml(item: FeedItem, article: NewsArticle | null): Markup {
   const title = article?.title || item.title;
   const { name } = sourceOf(item, article);
   const at = momentOf(item.at);
-  const facts = [
+  const details = [
     name && html`<bdi>${name}</bdi>`,
     at && `${fmtDate(isoAt(at))}, ${fmtTime(at, false)}`,
     item.important && renderImportantBadge(),
@@ -32,20 +32,20 @@ function articleHtml(item: FeedItem, article: NewsArticle | null): Markup {
   const paragraphs = article?.paragraphs?.length ? article.paragraphs : (item.text ?? '').split(/(?:\r?\n){2,}/);
   return html`${picture && html`<img src="${picture}" alt="" referrerpolicy="no-referrer" data-err="remove">`}
     ${title && html`<h3 class="v-title" dir="auto">${title}</h3>`}
-    <p class="v-time">${facts.map((fact, i) => [i > 0 && ' · ', fact])}</p>
+    <p class="v-time">${details.map((fact, i) => [i > 0 && ' · ', fact])}</p>
     ${paragraphs.filter((text) => text.trim()).map((text) => html`<p class="v-text" dir="auto">${text}</p>`)}`;
 }
 
 export async function reader(item: FeedItem): Promise<void> {
-  const fromX = item.kind === 'x';
+  const isFromX = item.kind === 'x';
   let source = sourceOf(item, null);
   const sheet = openSheet({
-    title: fromX ? item.author || T('Пост') : T('Новость'),
+    title: isFromX ? item.author || T('Пост') : T('Новость'),
     cls: 'v-reader',
     body: html`<i class="skeleton v-cover"></i>${renderSkeleton(4)}`,
     buttons: [
       {
-        text: fromX ? T('Открыть в X') : T('Открыть источник'),
+        text: isFromX ? T('Открыть в X') : T('Открыть источник'),
         cls: 'primary',
         icon: 'globe',
         onClick: () => openArticle(source.url, item.title || source.name),

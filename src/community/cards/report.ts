@@ -11,10 +11,10 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { chips } from '../../foundation/ui/choices';
 
 /** Asks for the reason of a report. The sheet closes after `send` has succeeded; after a failure it stays open. */
-export function openReportSheet(title: string, lead: string, send: (reason: string) => Promise<void>): void {
+export function openReportSheet(title: string, explanation: string, send: (reason: string) => Promise<void>): void {
   let reason: string = REPORT_REASONS[0][0];
   const reasons = REPORT_REASONS.map(([id, label]) => [id, T(label)] as const);
-  const body = (): Markup => html`<p class="sub">${lead}</p>${chips(reasons, reason, 'reason')}`;
+  const body = (): Markup => html`<p class="sub">${explanation}</p>${chips(reasons, reason, 'reason')}`;
 
   async function submit(self: Sheet, button: HTMLButtonElement): Promise<void> {
     try {

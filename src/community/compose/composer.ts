@@ -55,47 +55,53 @@ interface Strip {
   ready: Promise<void>;
 }
 
-function pictureStrip(sheet: Sheet, draft: string, isBegun: boolean, shot?: () => Promise<Picture>): Strip {
+function pictureStrip(
+  sheet: Sheet,
+  draftId: string,
+  hasStoredDraft: boolean,
+  takeScreenshot?: () => Promise<Picture>,
+): Strip {
   const pictures: Picture[] = [];
   const strip = $('[data-strip]', sheet.body);
   if (!strip) return { pictures, ready: Promise.resolve() };
-  const shotButton = shot && html`<button type="button" data-shot>${icon('candles')}${T('Снимок графика')}</button>`;
+  const shotButton =
+    takeScreenshot && html`<button type="button" data-shot>${icon('candles')}${T('Снимок графика')}</button>`;
   const draw = (): boolean => renew(strip, pictureTiles(pictures, shotButton));
-  const changed = (): void => {
+  const redrawAndSave = (): void => {
     draw();
-    if (!sheet.closed) saveDraftPictures(draft, pictures);
+    if (!sheet.closed) saveDraftPictures(draftId, pictures);
   };
 
-  async function takeUp(): Promise<void> {
-    pictures.unshift(...(await loadDraftPictures(draft)));
+  async function restorePictures(): Promise<void> {
+    pictures.unshift(...(await loadDraftPictures(draftId)));
     draw();
   }
 
-  async function takeShot(): Promise<void> {
+  async function addScreenshot(): Promise<void> {
     try {
-      const picture = await shot?.();
+      const picture = await takeScreenshot?.();
       if (picture?.data && pictures.length < MAX_POST_PICTURES) pictures.push(picture);
-      changed();
+      redrawAndSave();
     } catch {
       if (!sheet.closed) toast(T('Не удалось сделать снимок графика'), 'err');
     }
   }
 
-  async function pick(): Promise<void> {
+  async function choosePictures(): Promise<void> {
     const files = await store.openFiles('image/*', true).catch((error: unknown) => toast(errorMessage(error), 'err'));
     if (!sheet.closed) await addPictures(pictures, files ?? [], LARGEST_KB);
-    changed();
+    redrawAndSave();
   }
 
-  function unpin(place: string): void {
+  function removePicture(place: string): void {
     pictures.splice(Number(place), 1);
-    changed();
+    redrawAndSave();
   }
 
-  strip.addEventListener('click', delegateClicks({ unpin, pick, shot: takeShot }));
+  strip.addEventListener('click', delegateClicks({ unpin: removePicture, pick: choosePictures, shot: addScreenshot }));
   draw();
-  if (!isBegun && shot) void takeShot();
-  return { pictures, ready: isBegun ? takeUp() : Promise.resolve() };
+  if (!hasStoredDraft && takeScreenshot) void addScreenshot();
+  return { pictures, ready: hasStoredDraft ? restorePictures() : Promise.resolve() };
 }
 
 /**
@@ -103,98 +109,101 @@ function pictureStrip(sheet: Sheet, draft: string, isBegun: boolean, shot?: () =
  * published.
  */
 export function compose(feed: FeedKind, options: ComposeOptions): void {
-  const writer = server.user()?.id;
-  const place = [writer, feed, options.article?.sym].join(' ');
-  const unheard = unsentPosts.get(place)?.sending.unheard;
-  const open = (): void => {
-    if (server.user()?.id === writer) openComposer(feed, place, options);
+  const userId = server.user()?.id;
+  const draftKey = [userId, feed, options.article?.sym].join(' ');
+  const unconfirmed = unsentPosts.get(draftKey)?.sending.unheard;
+  const openIfSameUser = (): void => {
+    if (server.user()?.id === userId) openComposer(feed, draftKey, options);
   };
-  if (unheard) void recoverPublishedPost(place, unheard.draft, options.published).then(open);
-  else open();
+  if (unconfirmed) void recoverPublishedPost(draftKey, unconfirmed.draft, options.published).then(openIfSameUser);
+  else openIfSameUser();
 }
 
-function openComposer(feed: FeedKind, place: string, { published, article }: ComposeOptions): void {
-  const form = getComposerLimits(feed, server.featuresNow());
-  const before = unsentPosts.get(place);
+function openComposer(feed: FeedKind, draftKey: string, { published: onPublished, article }: ComposeOptions): void {
+  const limits = getComposerLimits(feed, server.featuresNow());
+  const unsent = unsentPosts.get(draftKey);
   const sheet = openSheet({
     title: article ? T('Новая статья') : T(TITLES[feed]),
-    body: composerHtml(form, article ? 10 : 6, article?.sym),
+    body: composerHtml(limits, article ? 10 : 6, article?.sym),
     buttons: [{ text: T('Опубликовать'), cls: 'primary', icon: 'send', onClick: (_, button) => void publish(button) }],
     onOpen: () => focusUnlessTyping(field(sheet, feed === 'ideas' ? 'title' : 'text')),
     onClose: () => {
-      keep();
-      if (!written()) saveDraftPictures(draft, []);
+      saveUnsentPost();
+      if (!getUnsentPost()) saveDraftPictures(draftId, []);
     },
   });
   closeOnUserChange(sheet);
-  const draft = before?.draft ?? uid();
-  const sending = before?.sending ?? createSubmission(draft);
-  const { pictures, ready } = pictureStrip(sheet, draft, before !== null, article?.shot);
+  const draftId = unsent?.draft ?? uid();
+  const submission = unsent?.sending ?? createSubmission(draftId);
+  const { pictures, ready: restored } = pictureStrip(sheet, draftId, unsent !== null, article?.shot);
   /** While this is true, the stored draft may have pictures that aren't loaded yet. */
-  let awaited = before !== null;
-  void ready.then(() => (awaited = false));
-  const read = (name: keyof ComposerInput): string => field(sheet, name)?.value ?? '';
+  let isRestoringPictures = unsent !== null;
+  void restored.then(() => (isRestoringPictures = false));
+  const readField = (name: keyof ComposerInput): string => field(sheet, name)?.value ?? '';
 
-  const allTyped = (): ComposerInput => ({
-    title: read('title'),
-    text: read('text'),
-    tickers: read('tickers'),
-    source: read('source'),
-    sourceName: read('sourceName'),
+  const readForm = (): ComposerInput => ({
+    title: readField('title'),
+    text: readField('text'),
+    tickers: readField('tickers'),
+    source: readField('source'),
+    sourceName: readField('sourceName'),
   });
 
   /** Null if there is nothing to store. The screenshot that an article begins with doesn't count as input. */
-  function written(): UnsentPost | null {
-    const typed = allTyped();
-    const isPictured = awaited || pictures.length > (article?.shot ? 1 : 0);
-    return typed.title.trim() || typed.text.trim() || isPictured ? { typed, draft, sending } : null;
+  function getUnsentPost(): UnsentPost | null {
+    const input = readForm();
+    const isPictured = isRestoringPictures || pictures.length > (article?.shot ? 1 : 0);
+    return input.title.trim() || input.text.trim() || isPictured
+      ? { typed: input, draft: draftId, sending: submission }
+      : null;
   }
-  const keep = unsentPosts.autosave(sheet.body, () => place, written);
+  const saveUnsentPost = unsentPosts.autosave(sheet.body, () => draftKey, getUnsentPost);
 
   async function publish(button: HTMLButtonElement): Promise<void> {
-    await ready;
-    const typed = allTyped();
-    const checked = check(feed, typed, pictures);
+    await restored;
+    const input = readForm();
+    const checked = check(feed, input, pictures);
     if ('problem' in checked) {
       if (checked.field) field(sheet, checked.field)?.parentElement?.classList.add('bad');
       return toast(checked.problem, 'err', checked.field && 3200);
     }
     // The session may have ended in the meantime. The sign-in sheet then opens over the composer, which keeps its text.
     if (needAccount(accountReason())) return;
-    const post = (name: string): Promise<FeedItem> => server.post(feed, { ...checked.body, draft: name });
+    const sendPost = (name: string): Promise<FeedItem> => server.post(feed, { ...checked.body, draft: name });
     if (checked.body.images) loading(true);
     try {
-      const { row, isFormer } = await disableWhilePending(button, submitOnce(sending, typed, post)).finally(() =>
+      const { row, isFormer } = await disableWhilePending(button, submitOnce(submission, input, sendPost)).finally(() =>
         loading(false),
       );
       // If the user changed the text while it was being sent, the composer stays open with the new text.
-      if (isFormer || !isSameJson(allTyped(), typed)) {
-        if (sheet.closed) keep();
+      if (isFormer || !isSameJson(readForm(), input)) {
+        if (sheet.closed) saveUnsentPost();
         showPublishedToast(row);
       } else {
         sheet.close();
-        unsentPosts.save(place, null);
-        saveDraftPictures(draft, []);
+        unsentPosts.save(draftKey, null);
+        saveDraftPictures(draftId, []);
         toast(T('Опубликовано'), 'ok');
       }
-      published(row);
+      onPublished(row);
     } catch (error) {
       if (getRequestErrorCode(error) === 'profile_required') QZ.profile?.editSheet({ reason: nameReason() });
       else showRequestError(error, 3600);
     }
   }
 
-  const count = (): void => setText($('[data-counted] .hint', sheet.body), `${read('text').length} / ${form.longest}`);
+  const updateCharacterCount = (): void =>
+    setText($('[data-counted] .hint', sheet.body), `${readField('text').length} / ${limits.longest}`);
   sheet.body.addEventListener('input', ({ target }) => {
     (target as Element).parentElement?.classList.remove('bad');
-    count();
+    updateCharacterCount();
   });
-  if (!before) return;
-  for (const [name, value] of Object.entries(before.typed)) {
+  if (!unsent) return;
+  for (const [name, value] of Object.entries(unsent.typed)) {
     const typedIn = field(sheet, name as keyof ComposerInput);
     if (typedIn) typedIn.value = value;
   }
-  count();
+  updateCharacterCount();
 }
 
 /** Calls `write` if the user is signed in and has a name; otherwise asks for them first. */

@@ -27,20 +27,27 @@ export type ComposerCheckResult =
     };
 
 /** An older server accepts pictures only with ideas, and has a lower length limit for posts. */
-export function getComposerLimits(feed: FeedKind, offered: Pick<ServerFeatures, 'voicePics'> | null): ComposerLimits {
-  const older = feed === 'community' && !offered?.voicePics;
-  return { feed, pictures: feed !== 'news' && !older, longest: MAX_LENGTH.text[older ? 'ideas' : feed] };
+export function getComposerLimits(
+  feed: FeedKind,
+  serverFeatures: Pick<ServerFeatures, 'voicePics'> | null,
+): ComposerLimits {
+  const isOlderServer = feed === 'community' && !serverFeatures?.voicePics;
+  return {
+    feed,
+    pictures: feed !== 'news' && !isOlderServer,
+    longest: MAX_LENGTH.text[isOlderServer ? 'ideas' : feed],
+  };
 }
 
-export function check(feed: FeedKind, typed: ComposerInput, pictures: readonly Picture[]): ComposerCheckResult {
+export function check(feed: FeedKind, input: ComposerInput, pictures: readonly Picture[]): ComposerCheckResult {
   const [title, text, source, sourceName] = [
-    typed.title.trim(),
-    typed.text.trim(),
-    typed.source.trim(),
-    typed.sourceName.trim(),
+    input.title.trim(),
+    input.text.trim(),
+    input.source.trim(),
+    input.sourceName.trim(),
   ];
   if (text.length < MIN_LENGTH.text) return { problem: T('Напишите текст') };
-  const body = { title, text, symbols: typed.tickers.split(/[\s,;]+/).filter(Boolean) };
+  const body = { title, text, symbols: input.tickers.split(/[\s,;]+/).filter(Boolean) };
   if (feed !== 'news') return { body: { ...body, ...(pictures.length > 0 && { images: [...pictures] }) } };
 
   if (!title) return { problem: T('Напишите заголовок новости') };

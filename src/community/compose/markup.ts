@@ -7,8 +7,8 @@ import type { ComposerLimits } from './form';
 const TITLE_HINTS = { news: 'обязательно', community: 'необязательно', ideas: 'коротко, о чём идея' };
 const LONGEST_TICKERS = 80;
 
-function line(name: string, caption: Markup, longest: number, more?: Markup): Markup {
-  return html`<label class="field">${caption}<span class="in"><input name="${name}" maxlength="${longest}" autocomplete="off" ${more}></span></label>`;
+function line(name: string, caption: Markup, maxLength: number, attributes?: Markup): Markup {
+  return html`<label class="field">${caption}<span class="in"><input name="${name}" maxlength="${maxLength}" autocomplete="off" ${attributes}></span></label>`;
 }
 
 function sourceFields(): Markup[] {
@@ -20,7 +20,11 @@ function sourceFields(): Markup[] {
   ];
 }
 
-export function composerHtml({ feed, pictures, longest }: ComposerLimits, rows: number, sym = ''): Markup {
+export function composerHtml(
+  { feed, pictures: allowsPictures, longest: maxLength }: ComposerLimits,
+  rowCount: number,
+  ticker = '',
+): Markup {
   const prompt =
     feed === 'ideas'
       ? T('Что добавить или изменить, зачем это нужно…')
@@ -34,9 +38,10 @@ export function composerHtml({ feed, pictures, longest }: ComposerLimits, rows: 
   const tickers = label(T('Тикеры'), T('через запятую, например BTC, ETH'));
   const fields = [
     line('title', label(T('Заголовок'), T(TITLE_HINTS[feed])), MAX_LENGTH.title),
-    html`<label class="field" data-counted>${label(T('Текст'), `0 / ${longest}`)}<span class="in area"><textarea name="text" dir="auto" rows="${rows}" maxlength="${longest}" placeholder="${prompt}"></textarea></span></label>`,
-    pictures && html`<div class="field">${label(T('Фото и скриншоты'), T('до 4'))}<div data-strip></div></div>`,
-    feed === 'community' && line('tickers', tickers, LONGEST_TICKERS, html`autocapitalize="characters" value="${sym}"`),
+    html`<label class="field" data-counted>${label(T('Текст'), `0 / ${maxLength}`)}<span class="in area"><textarea name="text" dir="auto" rows="${rowCount}" maxlength="${maxLength}" placeholder="${prompt}"></textarea></span></label>`,
+    allowsPictures && html`<div class="field">${label(T('Фото и скриншоты'), T('до 4'))}<div data-strip></div></div>`,
+    feed === 'community' &&
+      line('tickers', tickers, LONGEST_TICKERS, html`autocapitalize="characters" value="${ticker}"`),
     feed === 'news' && sourceFields(),
   ];
   return html`<div class="form">${fields}<p class="hint">${note}</p></div>`;

@@ -43,9 +43,9 @@ const PATIENCE = 4 * SECOND;
 
 /** Shows the beginning of the text, because the user may already be writing the next post. */
 export function showPublishedToast({ title, text = '' }: FeedItem): void {
-  const signs = [...(title || text)];
-  const beginning = signs.slice(0, BEGINNING).join('').trimEnd() + (signs.length > BEGINNING ? '…' : '');
-  toast(withReason(T('Опубликовано'), beginning), 'ok', 3600);
+  const characters = [...(title || text)];
+  const preview = characters.slice(0, BEGINNING).join('').trimEnd() + (characters.length > BEGINNING ? '…' : '');
+  toast(withReason(T('Опубликовано'), preview), 'ok', 3600);
 }
 
 /**
@@ -53,19 +53,19 @@ export function showPublishedToast({ title, text = '' }: FeedItem): void {
  * or kept as a new post if the user has changed its text.
  */
 export async function recoverPublishedPost(
-  place: string,
-  draft: string,
-  published: (item: FeedItem) => void,
+  draftKey: string,
+  draftId: string,
+  onPublished: (item: FeedItem) => void,
 ): Promise<void> {
   const item = await withLoadingOverlay(() =>
-    withTimeout(fetchSubmittedRecord<FeedItem>(draft), PATIENCE).catch(() => null),
+    withTimeout(fetchSubmittedRecord<FeedItem>(draftId), PATIENCE).catch(() => null),
   );
-  const before = unsentPosts.get(place);
+  const unsent = unsentPosts.get(draftKey);
   // The response may have arrived in the meantime.
-  if (!item || before?.sending.unheard?.draft !== draft) return;
-  const isChanged = !isSameJson(before.typed, before.sending.unheard.typed);
-  unsentPosts.save(place, isChanged ? { ...before, sending: createSubmission() } : null);
-  if (!isChanged) saveDraftPictures(before.draft, []);
+  if (!item || unsent?.sending.unheard?.draft !== draftId) return;
+  const isChanged = !isSameJson(unsent.typed, unsent.sending.unheard.typed);
+  unsentPosts.save(draftKey, isChanged ? { ...unsent, sending: createSubmission() } : null);
+  if (!isChanged) saveDraftPictures(unsent.draft, []);
   showPublishedToast(item);
-  published(item);
+  onPublished(item);
 }

@@ -13,18 +13,18 @@ export async function fetchFeedPage(
   cursor: string | null,
 ): Promise<PageOfRecords<FeedItem>> {
   if (!coin) return server.feed(feed, cursor);
-  const offered = server.featuresNow();
-  const speaksOfIt = createCoinMatcher(coin);
-  if (!offered || offered.voiceAbout) {
+  const features = server.featuresNow();
+  const isAboutCoin = createCoinMatcher(coin);
+  if (!features || features.voiceAbout) {
     const page = await server.feed<PageOfRecords<FeedItem>>(feed, cursor, null, coin.words.join(','));
-    return offered ? page : { ...page, items: page.items?.filter(speaksOfIt) ?? [] };
+    return features ? page : { ...page, items: page.items?.filter(isAboutCoin) ?? [] };
   }
 
   const items: FeedItem[] = [];
   let next = cursor;
-  for (let asked = 0; asked < MOST_PAGES && items.length < ENOUGH; asked++) {
+  for (let pageCount = 0; pageCount < MOST_PAGES && items.length < ENOUGH; pageCount++) {
     const page = await server.feed<PageOfRecords<FeedItem>>(feed, next);
-    items.push(...(page.items?.filter(speaksOfIt) ?? []));
+    items.push(...(page.items?.filter(isAboutCoin) ?? []));
     next = page.next || null;
     if (!next) break;
   }

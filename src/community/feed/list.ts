@@ -35,9 +35,9 @@ export function emptyHtml(feed: FeedKind, heading: string, rest?: MarkupPart): M
   return html`<div class="v-note">${emptyState(SUBS[feed].icon, { title: heading, more: rest })}</div>`;
 }
 
-export function failureHtml(error: unknown, retry: string): Markup {
+export function failureHtml(error: unknown, retryAttribute: string): Markup {
   return html`<div class="v-note v-failure"><p class="warnbox">${icon('info')}${T('Сервер недоступен: {e}', { e: server.errorText(error) })}</p>
-    <button type="button" class="btn sm" data-${retry}>${icon('refresh')}${T('Повторить')}</button></div>`;
+    <button type="button" class="btn sm" data-${retryAttribute}>${icon('refresh')}${T('Повторить')}</button></div>`;
 }
 
 /** Updates the name and look in the user's own posts. Returns whether they have changed. */
@@ -123,11 +123,11 @@ export class FeedList implements PostHolder {
     const outcome = await this.passEmpty(this.pager.more());
     if (!outcome) return;
     this.button.ariaBusy = null;
-    const reached = document.activeElement === this.button;
+    const hadFocus = document.activeElement === this.button;
     if (outcome.ok) this.reel.add(outcome.added as Post[], 'last');
     else showRequestError(outcome.error);
     // For users of a keyboard or a screen reader, the focus moves from the button to the first new post.
-    if (outcome.ok && reached && outcome.added[0]) this.reel.focus(outcome.added[0].id);
+    if (outcome.ok && hadFocus && outcome.added[0]) this.reel.focus(outcome.added[0].id);
     this.settle();
   }
 
@@ -145,9 +145,9 @@ export class FeedList implements PostHolder {
   }
 
   /** A page of a search for a coin may be empty although there are more pages. */
-  private async passEmpty(asked: ReturnType<typeof this.pager.more>): ReturnType<typeof this.pager.more> {
-    let outcome = await asked;
-    for (let passed = 0; passed < MOST_EMPTY; passed++) {
+  private async passEmpty(request: ReturnType<typeof this.pager.more>): ReturnType<typeof this.pager.more> {
+    let outcome = await request;
+    for (let skipped = 0; skipped < MOST_EMPTY; skipped++) {
       if (!outcome?.ok || outcome.page.items?.length || this.pager.next === null) break;
       outcome = await this.pager.more();
     }
@@ -165,7 +165,7 @@ export class FeedList implements PostHolder {
     const seen = new Set<string>();
     const fresh: FeedItem[] = [];
     let cursor: string | null = null;
-    for (let asked = 0; asked < MOST_MISSED; asked++) {
+    for (let pageCount = 0; pageCount < MOST_MISSED; pageCount++) {
       const page: PageResponse<FeedItem> | null = await this.options.ask(cursor).catch(() => null);
       if (!page || !lists.has(this)) return;
       const rows = parseRecords<FeedItem>(page.items);

@@ -35,10 +35,10 @@ export function meBar(): Markup {
 
 /** The user's account, or a sign-in button for guests, and the button that opens the composer. */
 export function top(feed: FeedKind): Markup {
-  const member = server.signedIn();
-  const [sign, words] = WRITE[feed];
-  const write = html`<div class="card v-write"><button type="button" class="btn ${member && 'primary'}" data-vcompose>${icon(sign)}${T(words)}</button></div>`;
-  return html`<div class="win v-top">${member ? html`<button type="button" class="card v-me" data-vprofile>${meBar()}</button>` : guestCard()}${(feed !== 'news' || server.isAdmin()) && write}</div>`;
+  const isSignedIn = server.signedIn();
+  const [iconName, buttonText] = WRITE[feed];
+  const write = html`<div class="card v-write"><button type="button" class="btn ${isSignedIn && 'primary'}" data-vcompose>${icon(iconName)}${T(buttonText)}</button></div>`;
+  return html`<div class="win v-top">${isSignedIn ? html`<button type="button" class="card v-me" data-vprofile>${meBar()}</button>` : guestCard()}${(feed !== 'news' || server.isAdmin()) && write}</div>`;
 }
 
 export function renderFeedFilter(filter: string): Markup {
@@ -59,8 +59,8 @@ function whyEmpty(feed: FeedKind, filter: string | null): string | null {
 }
 
 export function renderFilteredEmptyFeed(feed: FeedKind, filter: string | null): Markup {
-  const why = whyEmpty(feed, filter);
-  return emptyHtml(feed, T('Пока пусто'), why && html`<p>${why}</p>`);
+  const reason = whyEmpty(feed, filter);
+  return emptyHtml(feed, T('Пока пусто'), reason && html`<p>${reason}</p>`);
 }
 
 function ideaOffer(): Markup {
@@ -75,9 +75,9 @@ function ideaOffer(): Markup {
 
 /** Describes the section while no app server is configured. */
 export function soon(feed: FeedKind): Markup {
-  const { icon: sign, title, text, points } = SUBS[feed];
+  const { icon: iconName, title, text, points } = SUBS[feed];
   const note = T('Раздел заработает вместе с сервером приложения. Обновление придёт обычной новой версией.');
-  return html`<div class="win v-main"><div class="card v-soon">${icon(sign)}
+  return html`<div class="win v-main"><div class="card v-soon">${icon(iconName)}
     <h3><span class="title">${T(title)}</span><span class="badge v-mark">${T('Скоро')}</span></h3><p class="sub">${T(text)}</p>
     <ul>${points.map((point) => html`<li>${icon('check')}${T(point)}</li>`)}</ul><p class="hint">${note}</p></div>
     ${feed === 'ideas' && ideaOffer()}</div>`;

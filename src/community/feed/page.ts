@@ -52,33 +52,33 @@ function main(rows: MarkupPart): Markup {
 }
 
 function begin({ feed, filter }: Shown): PageVisit<HTMLElement> {
-  const shown = new FeedList(feed, {
+  const feedList = new FeedList(feed, {
     ask: (cursor) => server.feed(feed, cursor, filter),
     empty: renderFilteredEmptyFeed(feed, filter),
-    failed: (error) => root && list === shown && write(root, feed, main(failureHtml(error, 'vretry'))),
+    failed: (error) => root && list === feedList && write(root, feed, main(failureHtml(error, 'vretry'))),
   });
   // The composer's limits depend on the server's features.
   void server.features();
   return {
     draw(host) {
-      list = shown;
+      list = feedList;
       write(host, feed, html`${top(feed)}${main([filter && renderFeedFilter(filter), html`<div data-vlist></div>`])}`);
-      $('[data-vlist]', host)?.append(shown.element);
-      shown.draw(host);
+      $('[data-vlist]', host)?.append(feedList.element);
+      feedList.draw(host);
       skLive();
     },
-    left: () => shown.left(),
-    ended: () => shown.ended(),
+    left: () => feedList.left(),
+    ended: () => feedList.ended(),
   };
 }
 
 /** With `isReload`, the feed is loaded again from its first page. */
-function draw(anew = false): void {
+function draw(isReload = false): void {
   if (!root) return;
-  const now = (chosen ??= stored());
-  if (!server.enabled()) return write(root, now.feed, soon(now.feed));
-  const subject = [now.feed, now.filter, server.user()?.id, i18n.wording].join(' ');
-  visits.enter(root, subject, () => begin(now), anew);
+  const choice = (chosen ??= stored());
+  if (!server.enabled()) return write(root, choice.feed, soon(choice.feed));
+  const subject = [choice.feed, choice.filter, server.user()?.id, i18n.wording].join(' ');
+  visits.enter(root, subject, () => begin(choice), isReload);
 }
 
 const startOver = (): void => draw(true);

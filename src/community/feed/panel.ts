@@ -42,10 +42,10 @@ const visits = new VisitCache(MOST_KEPT);
 let list: FeedList | null = null;
 
 function head({ tab, all }: Choice, sym: string | undefined): Markup {
-  const only =
+  const coinFilter =
     sym &&
     html`<button type="button" class="chip ${!all && 'active'}" aria-pressed="${String(!all)}" data-vpall><span class="ell">${all ? T('Все записи') : T('Только о {c}', { c: sym })}</span></button>`;
-  return html`<div class="v-panel-head">${tabs(tab, 'vptab')}${only}
+  return html`<div class="v-panel-head">${tabs(tab, 'vptab')}${coinFilter}
     <button type="button" class="btn sm primary" data-vpwrite>${icon('edit')}${T('Написать статью')}</button></div>`;
 }
 
@@ -55,62 +55,62 @@ function nothing(tab: FeedKind, sym: string | undefined): Markup {
   return emptyHtml(tab, T('О {c} пока ничего нет', { c: sym }), showAll);
 }
 
-function begin(tab: FeedKind, about: CoinSearchTerms | null): PageVisit<HTMLElement> {
-  const shown = new FeedList(tab, {
-    ask: (cursor) => fetchFeedPage(tab, about, cursor),
-    empty: nothing(tab, about?.sym),
-    failed: (error) => setInnerHtml(shown.element, failureHtml(error, 'vpretry')),
+function begin(tab: FeedKind, coinTerms: CoinSearchTerms | null): PageVisit<HTMLElement> {
+  const feedList = new FeedList(tab, {
+    ask: (cursor) => fetchFeedPage(tab, coinTerms, cursor),
+    empty: nothing(tab, coinTerms?.sym),
+    failed: (error) => setInnerHtml(feedList.element, failureHtml(error, 'vpretry')),
   });
   return {
     draw(host) {
-      list = shown;
-      host.lastElementChild?.replaceChildren(shown.element);
-      shown.draw(host);
+      list = feedList;
+      host.lastElementChild?.replaceChildren(feedList.element);
+      feedList.draw(host);
     },
-    left: () => shown.left(),
-    ended: () => shown.ended(),
+    left: () => feedList.left(),
+    ended: () => feedList.ended(),
   };
 }
 
 export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { refresh(): void; destroy(): void } {
   const stored = store.loadAux<Partial<Choice>>(FILE);
   const choice: Choice = { tab: parseFeed(stored?.tab), all: Boolean(stored?.all) };
-  const mounted = new AbortController();
-  let drawnFor: string | undefined;
-  let reader = server.user()?.id;
+  const abortController = new AbortController();
+  let drawnTicker: string | undefined;
+  let userId = server.user()?.id;
 
-  const coinNow = (): ReturnType<typeof getCoinSearchTerms> => getCoinSearchTerms(options.coin?.());
+  const getCoinTerms = (): ReturnType<typeof getCoinSearchTerms> => getCoinSearchTerms(options.coin?.());
 
-  function draw(anew = false): void {
+  function draw(isReload = false): void {
     const { tab, all } = choice;
-    const coin = coinNow();
-    const about = all ? null : coin;
+    const coin = getCoinTerms();
+    const coinTerms = all ? null : coin;
     const area = el(html`<div><p class="v-note sub">${T('Сервер недоступен')}</p></div>`);
     const refocus = preserveFocus('.v-panel');
-    drawnFor = coin?.sym;
+    drawnTicker = coin?.sym;
     host.replaceChildren(el(head(choice, coin?.sym)), area);
     refocus();
     if (!server.enabled()) return;
-    const subject = [tab, about?.sym, server.user()?.id, i18n.wording].join(' ');
-    visits.enter(host, subject, () => begin(tab, about), anew);
+    const subject = [tab, coinTerms?.sym, server.user()?.id, i18n.wording].join(' ');
+    visits.enter(host, subject, () => begin(tab, coinTerms), isReload);
     skLive();
   }
 
-  const startOver = (): void => draw(true);
+  const reload = (): void => draw(true);
 
   function choose(change: Partial<Choice>): void {
     haptic();
     store.saveAux(FILE, Object.assign(choice, change));
-    startOver();
+    reload();
   }
 
   function writeArticle(): void {
-    const given = options.coin?.()?.sym ?? '';
-    const sym = given.toUpperCase().replace(/[-_]?USDT$/, '') || given;
+    const chartSymbol = options.coin?.()?.sym ?? '';
+    const sym = chartSymbol.toUpperCase().replace(/[-_]?USDT$/, '') || chartSymbol;
     const feed = server.featuresNow()?.voicePics ? 'community' : 'ideas';
     function published(item: FeedItem): void {
       prependPublishedPost(item, feed);
-      if (choice.tab !== feed && !mounted.signal.aborted) choose({ tab: feed });
+      if (choice.tab !== feed && !abortController.signal.aborted) choose({ tab: feed });
     }
     compose(feed, { published, article: { sym, shot: options.shot } });
   }
@@ -118,18 +118,18 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
   const onClick = delegateClicks({
     vptab: (tab) => choose({ tab: parseFeed(tab) }),
     vpall: () => choose({ all: !choice.all }),
-    vpretry: startOver,
-    vnewest: startOver,
+    vpretry: reload,
+    vnewest: reload,
     vpwrite: () => runWithAuthorName(writeArticle),
     vmorepage: () => list?.more(),
     ...createCardClickHandlers(thread),
   });
   host.classList.add('v-panel');
-  host.addEventListener('click', onClick, { signal: mounted.signal });
+  host.addEventListener('click', onClick, { signal: abortController.signal });
   // The posts depend on the account: they say which posts and reactions are the user's own.
-  const unlisten = QZ.on('server:account', () => {
-    if (reader === server.user()?.id) return;
-    reader = server.user()?.id;
+  const unsubscribe = QZ.on('server:account', () => {
+    if (userId === server.user()?.id) return;
+    userId = server.user()?.id;
     draw();
   });
   void server.features();
@@ -137,13 +137,13 @@ export function mountPanel(host: HTMLElement, options: PanelOptions = {}): { ref
 
   return {
     refresh() {
-      if (mounted.signal.aborted || choice.all || coinNow()?.sym === drawnFor) return;
+      if (abortController.signal.aborted || choice.all || getCoinTerms()?.sym === drawnTicker) return;
       draw();
       host.scrollTop = 0;
     },
     destroy() {
-      mounted.abort();
-      unlisten();
+      abortController.abort();
+      unsubscribe();
       visits.leave();
       host.classList.remove('v-panel');
       host.replaceChildren();

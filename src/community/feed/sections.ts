@@ -45,10 +45,10 @@ export function parseFeed(stored: unknown): FeedKind {
   return typeof stored === 'string' && Object.hasOwn(SUBS, stored) ? (stored as FeedKind) : 'news';
 }
 
-export function tabs(active: FeedKind, attribute: string): Markup {
+export function tabs(active: FeedKind, dataAttribute: string): Markup {
   const buttons = Object.entries(SUBS).map(
     ([id, section]) =>
-      html`<button type="button" class="${id === active && 'active'}" aria-pressed="${String(id === active)}" data-${attribute}="${id}" title="${T(section.name)}">${icon(section.icon)}<span class="ell">${T(section.name)}</span></button>`,
+      html`<button type="button" class="${id === active && 'active'}" aria-pressed="${String(id === active)}" data-${dataAttribute}="${id}" title="${T(section.name)}">${icon(section.icon)}<span class="ell">${T(section.name)}</span></button>`,
   );
   return html`<div class="seg full v-tabs" role="group">${buttons}</div>`;
 }

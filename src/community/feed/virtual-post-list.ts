@@ -66,35 +66,35 @@ export class VirtualPostList {
 
   add(posts: readonly Post[], place: 'first' | 'last'): void {
     if (posts.length === 0) return;
-    const box: Box = { posts, element: el(html`<div class="v-batch"></div>`), drawn: false, height: 0 };
-    this.boxes = place === 'first' ? [box, ...this.boxes] : [...this.boxes, box];
-    if (place === 'first') this.element.prepend(box.element);
-    else this.element.append(box.element);
+    const batch: Box = { posts, element: el(html`<div class="v-batch"></div>`), drawn: false, height: 0 };
+    this.boxes = place === 'first' ? [batch, ...this.boxes] : [...this.boxes, batch];
+    if (place === 'first') this.element.prepend(batch.element);
+    else this.element.append(batch.element);
     // Rendered even outside the window, because the height of the batch is needed.
-    this.draw(box);
+    this.draw(batch);
     if (place === 'first') this.settle();
     else this.look();
   }
 
   remove(id: string): void {
-    const box = this.boxes.find(({ posts }) => posts.some((post) => post.id === id));
-    if (!box) return;
-    box.posts = box.posts.filter((post) => post.id !== id);
-    const card = cardIn(box, id);
-    const next = card?.nextElementSibling ?? box.element.nextElementSibling?.firstElementChild;
-    const reached = card?.contains(document.activeElement);
+    const batch = this.boxes.find(({ posts }) => posts.some((post) => post.id === id));
+    if (!batch) return;
+    batch.posts = batch.posts.filter((post) => post.id !== id);
+    const card = cardIn(batch, id);
+    const next = card?.nextElementSibling ?? batch.element.nextElementSibling?.firstElementChild;
+    const hadFocus = card?.contains(document.activeElement);
     card?.remove();
-    if (reached && next instanceof HTMLElement) focusCard(next);
+    if (hadFocus && next instanceof HTMLElement) focusCard(next);
     this.settle();
   }
 
   /** Draws a post again. Not needed for reactions and the number of replies, which are updated in place. */
   redraw(post: Post): void {
-    for (const box of this.boxes) cardIn(box, post.id)?.replaceWith(el(postHtml(post)));
+    for (const batch of this.boxes) cardIn(batch, post.id)?.replaceWith(el(postHtml(post)));
   }
 
   focus(id: string): void {
-    const card = this.boxes.map((box) => cardIn(box, id)).find(Boolean);
+    const card = this.boxes.map((batch) => cardIn(batch, id)).find(Boolean);
     if (card) focusCard(card);
   }
 
@@ -113,28 +113,28 @@ export class VirtualPostList {
   }
 
   renewAges(): void {
-    for (const box of this.boxes) for (const post of box.posts) updateAgeText(cardIn(box, post.id), post.at);
+    for (const batch of this.boxes) for (const post of batch.posts) updateAgeText(cardIn(batch, post.id), post.at);
   }
 
   /** Called when the list is taken off the page. Only the posts and their heights are kept. */
   rest(): void {
     this.stand.abort();
     this.scroller = null;
-    for (const box of this.boxes) this.empty(box);
+    for (const batch of this.boxes) this.empty(batch);
   }
 
-  private draw(box: Box): void {
-    if (box.drawn) return;
-    box.drawn = true;
-    setInnerHtml(box.element, html`${box.posts.map((post) => postHtml(post))}`);
-    box.element.style.height = '';
-    showWhole(box);
+  private draw(batch: Box): void {
+    if (batch.drawn) return;
+    batch.drawn = true;
+    setInnerHtml(batch.element, html`${batch.posts.map((post) => postHtml(post))}`);
+    batch.element.style.height = '';
+    showWhole(batch);
   }
 
-  private empty(box: Box): void {
-    box.drawn = false;
-    box.element.style.height = `${box.height}px`;
-    box.element.replaceChildren();
+  private empty(batch: Box): void {
+    batch.drawn = false;
+    batch.element.style.height = `${batch.height}px`;
+    batch.element.replaceChildren();
   }
 
   /** Scrolls back to the post that the user was reading, after the list has changed. */
@@ -157,13 +157,13 @@ export class VirtualPostList {
 
   /** Measures all batches again after a change of the width or font, so that the scroll bar is right. */
   private *measureAnew(measure: string): SliceableWork<void> {
-    for (const box of this.boxes) {
+    for (const batch of this.boxes) {
       if (!this.scroller || this.measure !== measure) return;
-      if (box.drawn) showWhole(box);
+      if (batch.drawn) showWhole(batch);
       else {
-        this.draw(box);
-        box.height = box.element.getBoundingClientRect().height;
-        this.empty(box);
+        this.draw(batch);
+        batch.height = batch.element.getBoundingClientRect().height;
+        this.empty(batch);
       }
       this.findPlace();
       yield;
@@ -172,14 +172,14 @@ export class VirtualPostList {
 
   private findPlace(): void {
     const { place, scroller } = this;
-    const box = place && this.boxes.find(({ posts }) => posts.some(({ id }) => id === place.id));
-    if (!box || !scroller?.clientHeight) return;
-    this.draw(box);
-    const card = cardIn(box, place.id)?.getBoundingClientRect();
+    const batch = place && this.boxes.find(({ posts }) => posts.some(({ id }) => id === place.id));
+    if (!batch || !scroller?.clientHeight) return;
+    this.draw(batch);
+    const card = cardIn(batch, place.id)?.getBoundingClientRect();
     const window = scroller.getBoundingClientRect();
-    const moved = card ? card.top + card.height * place.part - window.top - window.height * EYE : 0;
+    const offset = card ? card.top + card.height * place.part - window.top - window.height * EYE : 0;
     // A correction by less than a pixel would only stop the user's scrolling.
-    if (Math.abs(moved) >= 1) scroller.scrollTop += moved;
+    if (Math.abs(offset) >= 1) scroller.scrollTop += offset;
   }
 
   /** Renders the batches near the window and empties the others. Returns whether a batch was rendered. */
@@ -188,15 +188,15 @@ export class VirtualPostList {
     if (height === 0) return false;
     const missing: Box[] = [];
     const far: Box[] = [];
-    for (const box of this.boxes) {
-      const at = box.element.getBoundingClientRect();
-      if (box.drawn) box.height = at.height;
+    for (const batch of this.boxes) {
+      const at = batch.element.getBoundingClientRect();
+      if (batch.drawn) batch.height = at.height;
       const near = at.bottom > top - AHEAD && at.top < bottom + AHEAD;
-      if (near && !box.drawn) missing.push(box);
-      if (!near && box.drawn && !box.element.contains(document.activeElement)) far.push(box);
+      if (near && !batch.drawn) missing.push(batch);
+      if (!near && batch.drawn && !batch.element.contains(document.activeElement)) far.push(batch);
     }
-    for (const box of far) this.empty(box);
-    for (const box of missing) this.draw(box);
+    for (const batch of far) this.empty(batch);
+    for (const batch of missing) this.draw(batch);
     return missing.length > 0;
   }
 
@@ -205,18 +205,18 @@ export class VirtualPostList {
     const { scroller } = this;
     if (!scroller?.clientHeight) return;
     const { top, height } = scroller.getBoundingClientRect();
-    const eye = top + height * EYE;
+    const readingY = top + height * EYE;
     const under = (element: Element): boolean => {
       const at = element.getBoundingClientRect();
-      return at.top <= eye && at.bottom > eye;
+      return at.top <= readingY && at.bottom > readingY;
     };
-    const box = scroller.scrollTop > AT_TOP && this.boxes.find(({ element }) => under(element));
-    const card = box && [...box.element.children].find(under);
+    const batch = scroller.scrollTop > AT_TOP && this.boxes.find(({ element }) => under(element));
+    const card = batch && [...batch.element.children].find(under);
     if (!card) {
       if (scroller.scrollTop <= AT_TOP) this.place = null;
       return;
     }
     const at = card.getBoundingClientRect();
-    this.place = { id: (card as HTMLElement).dataset['vpost'] ?? '', part: (eye - at.top) / at.height };
+    this.place = { id: (card as HTMLElement).dataset['vpost'] ?? '', part: (readingY - at.top) / at.height };
   }
 }

@@ -16,12 +16,12 @@ const STEPS = new Map([
   ['ArrowRight', 1],
 ]);
 
-function layerHtml(several: boolean): Markup {
+function layerHtml(hasSeveral: boolean): Markup {
   const steps = html`<span class="viewer-n"></span>
     <button type="button" data-step="-1" aria-label="‹">${icon('chevL')}</button>
     <button type="button" data-step="1" aria-label="›">${icon('chevR')}</button>`;
   return html`<div class="viewer" role="dialog" aria-modal="true" tabindex="-1"><img alt="" referrerpolicy="no-referrer">
-    ${several && steps}<button type="button" class="viewer-x" aria-label="${T('Закрыть')}">${icon('close')}</button></div>`;
+    ${hasSeveral && steps}<button type="button" class="viewer-x" aria-label="${T('Закрыть')}">${icon('close')}</button></div>`;
 }
 
 function onSwipe(layer: HTMLElement, step: (by: number) => void): void {
@@ -30,8 +30,8 @@ function onSwipe(layer: HTMLElement, step: (by: number) => void): void {
     passive: true,
   });
   layer.addEventListener('touchend', ({ changedTouches }) => {
-    const way = (changedTouches[0]?.clientX ?? from) - from;
-    if (Math.abs(way) > SWIPE_PX) step(-Math.sign(way));
+    const distance = (changedTouches[0]?.clientX ?? from) - from;
+    if (Math.abs(distance) > SWIPE_PX) step(-Math.sign(distance));
   });
 }
 
@@ -39,23 +39,27 @@ function onSwipe(layer: HTMLElement, step: (by: number) => void): void {
  * The addresses must be safe to load: they aren't checked here. With `anyTap`, a click on the picture closes the viewer
  * too.
  */
-export function openImageViewer(addresses: readonly string[], first = 0, { anyTap = false } = {}): void {
-  const count = addresses.length;
+export function openImageViewer(
+  urls: readonly string[],
+  firstIndex = 0,
+  { anyTap: closesOnImageClick = false } = {},
+): void {
+  const count = urls.length;
   if (count === 0) return;
   const layer = el(layerHtml(count > 1));
   const opener = document.activeElement;
-  const under = state.overlay;
+  const previousOverlay = state.overlay;
   const overlay = { close, viewer: true };
-  let at = clamp(Math.trunc(first) || 0, 0, count - 1);
+  let index = clamp(Math.trunc(firstIndex) || 0, 0, count - 1);
 
   function step(by: number): void {
-    at = (at + by + count) % count;
-    $('img', layer)?.setAttribute('src', addresses[at] ?? '');
-    setText($('.viewer-n', layer), `${at + 1} / ${count}`);
+    index = (index + by + count) % count;
+    $('img', layer)?.setAttribute('src', urls[index] ?? '');
+    setText($('.viewer-n', layer), `${index + 1} / ${count}`);
   }
 
   function close(): void {
-    if (state.overlay === overlay) state.overlay = under;
+    if (state.overlay === overlay) state.overlay = previousOverlay;
     layer.classList.remove('show');
     layer.inert = true;
     restoreFocus(layer, opener);
@@ -65,7 +69,7 @@ export function openImageViewer(addresses: readonly string[], first = 0, { anyTa
   layer.addEventListener('click', (event) => {
     const by = closestTarget(event, '[data-step]')?.dataset['step'];
     if (by) step(Number(by));
-    else if (anyTap || !(event.target instanceof HTMLImageElement)) close();
+    else if (closesOnImageClick || !(event.target instanceof HTMLImageElement)) close();
   });
   // Keys aren't passed on, because a sheet below the viewer would react to Escape and Enter as well.
   layer.addEventListener('keydown', (event) => {

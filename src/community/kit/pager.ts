@@ -41,8 +41,8 @@ export class Pager<Item extends { id: string }, Page extends PageResponse<Item> 
   }
 
   /** Loads the first page. The current items stay until it arrives, and also if the request fails. */
-  start(ask: (cursor: string | null) => Promise<Page>): Promise<PageLoadResult<Item, Page>> {
-    this.ask = ask;
+  start(fetchPage: (cursor: string | null) => Promise<Page>): Promise<PageLoadResult<Item, Page>> {
+    this.ask = fetchPage;
     return this.load(null);
   }
 
@@ -76,22 +76,22 @@ export class Pager<Item extends { id: string }, Page extends PageResponse<Item> 
 
   private async load(cursor: string | null): Promise<PageLoadResult<Item, Page>> {
     if (!this.ask) return null;
-    const asked = (this.asked = { since: [] as (() => void)[] });
-    const answer = await this.ask(cursor).then(
+    const request = (this.asked = { since: [] as (() => void)[] });
+    const result = await this.ask(cursor).then(
       (page) => ({ page }),
       (error: unknown) => ({ error }),
     );
-    if (this.asked !== asked) return null;
+    if (this.asked !== request) return null;
     this.asked = null;
-    if ('error' in answer) return { ok: false, error: answer.error };
+    if ('error' in result) return { ok: false, error: result.error };
 
-    const { page } = answer;
+    const { page } = result;
     if (cursor === null) this.held = new Map();
     const fresh = parseRecords<Item>(page?.items)
       .filter(({ id }) => !this.held.has(id))
       .map(this.take)
       .filter((item) => this.add(item, 'last'));
-    for (const again of asked.since) again();
+    for (const reapply of request.since) reapply();
     this.next = page?.next || null;
     return { ok: true, page, added: cursor === null ? this.items : fresh.filter(({ id }) => this.held.has(id)) };
   }

@@ -14,7 +14,7 @@ export interface PageVisit<Place> {
 }
 
 /** `isOnScreen` tells whether the instance is shown at the moment. */
-type Begin<Place> = (here: () => boolean) => PageVisit<Place>;
+type Begin<Place> = (isOnScreen: () => boolean) => PageVisit<Place>;
 
 interface Stay<Place> {
   subject: unknown;
@@ -30,13 +30,13 @@ export class VisitCache<Place = HTMLElement> {
   constructor(private readonly lasting = 0) {}
 
   /** Shows the instance for a subject. Creates a new one if there is none or `isReload` is set. */
-  enter(place: Place, subject: unknown, begin: Begin<Place>, anew = false): void {
+  enter(place: Place, subject: unknown, createInstance: Begin<Place>, isReload = false): void {
     const last = this.stays.at(-1);
-    const known = this.stays.find((stay) => stay.subject === subject);
-    if (last !== known) last?.visit.left?.();
-    if (known && anew) this.end(known);
-    const stay = known && !anew ? known : ({ subject } as Stay<Place>);
-    if (stay !== known) stay.visit = begin(() => this.shown === stay);
+    const existing = this.stays.find((entry) => entry.subject === subject);
+    if (last !== existing) last?.visit.left?.();
+    if (existing && isReload) this.end(existing);
+    const stay = existing && !isReload ? existing : ({ subject } as Stay<Place>);
+    if (stay !== existing) stay.visit = createInstance(() => this.shown === stay);
     this.stays = [...this.stays.filter((one) => one !== stay), stay];
     for (const old of this.stays.slice(0, -Math.max(1, this.lasting))) this.end(old);
     this.shown = stay;
@@ -53,9 +53,9 @@ export class VisitCache<Place = HTMLElement> {
     });
   }
 
-  private end(stay: Stay<Place>): void {
-    this.stays = this.stays.filter((one) => one !== stay);
-    stay.visit.ended?.();
+  private end(entry: Stay<Place>): void {
+    this.stays = this.stays.filter((one) => one !== entry);
+    entry.visit.ended?.();
   }
 }
 
@@ -64,18 +64,19 @@ export interface PersistentPage {
   renderIfBarred(host: HTMLElement): boolean;
   /** What the page shows. Each subject has an instance of its own. */
   subject(): unknown;
-  begin(here: () => boolean): (host: HTMLElement) => void;
+  begin(isOnScreen: () => boolean): (host: HTMLElement) => void;
 }
 
 export function createPersistentView(page: PersistentPage): View {
-  const visits = new VisitCache();
+  const instanceCache = new VisitCache();
   return {
     render(host) {
-      if (!page.renderIfBarred(host)) visits.enter(host, page.subject(), (here) => ({ draw: page.begin(here) }));
+      if (!page.renderIfBarred(host))
+        instanceCache.enter(host, page.subject(), (isOnScreen) => ({ draw: page.begin(isOnScreen) }));
     },
     update() {},
     // The page shows nothing of the diary, so it needs no redraw when the diary changes.
     follow: () => true,
-    destroy: () => visits.leave(),
+    destroy: () => instanceCache.leave(),
   };
 }

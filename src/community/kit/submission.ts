@@ -48,23 +48,26 @@ export function isSameJson<Typed>(one: Typed, other: Typed): boolean {
 }
 
 /** The published record of a draft, or null if it isn't published or the server can't be reached. */
-export async function fetchSubmittedRecord<Row extends { id: string }>(draft: string): Promise<Row | null> {
-  await underWay.get(draft);
-  return server.sent(draft).then(
+export async function fetchSubmittedRecord<Row extends { id: string }>(draftId: string): Promise<Row | null> {
+  await underWay.get(draftId);
+  return server.sent(draftId).then(
     (answer) => parseRecords<Row>([answer])[0] ?? null,
     () => null,
   );
 }
 
-async function send<Row extends { id: string }>(draft: string, post: (draft: string) => Promise<Row>): Promise<Row> {
-  const asked = post(draft);
-  const ended = asked.then(
-    () => underWay.delete(draft),
-    () => underWay.delete(draft),
+async function send<Row extends { id: string }>(
+  draftId: string,
+  sendText: (draftId: string) => Promise<Row>,
+): Promise<Row> {
+  const request = sendText(draftId);
+  const ended = request.then(
+    () => underWay.delete(draftId),
+    () => underWay.delete(draftId),
   );
-  underWay.set(draft, ended);
-  return asked.catch(async (error: unknown) => {
-    const row = isServerUnreachable(error as ServerError) ? await fetchSubmittedRecord<Row>(draft) : null;
+  underWay.set(draftId, ended);
+  return request.catch(async (error: unknown) => {
+    const row = isServerUnreachable(error as ServerError) ? await fetchSubmittedRecord<Row>(draftId) : null;
     if (row) return row;
     throw error;
   });
@@ -72,24 +75,25 @@ async function send<Row extends { id: string }>(draft: string, post: (draft: str
 
 /** `post` sends the text with the given draft id. */
 export async function submitOnce<Typed, Row extends { id: string }>(
-  sending: Submission<Typed>,
-  typed: Typed,
-  post: (draft: string) => Promise<Row>,
+  submission: Submission<Typed>,
+  input: Typed,
+  sendText: (draft: string) => Promise<Row>,
 ): Promise<SubmissionResult<Row>> {
-  const before = sending.unheard;
-  const now = before && isSameJson(before.typed, typed) ? before : { draft: createDraftId(sending.field), typed };
-  sending.unheard = now;
+  const earlier = submission.unheard;
+  const current =
+    earlier && isSameJson(earlier.typed, input) ? earlier : { draft: createDraftId(submission.field), typed: input };
+  submission.unheard = current;
   try {
-    const row = await send(now.draft, post);
-    Object.assign(sending, createSubmission());
+    const row = await send(current.draft, sendText);
+    Object.assign(submission, createSubmission());
     return { row, isFormer: false };
   } catch (error) {
     const { body } = error as ServerError;
-    if (!isServerUnreachable(error as ServerError)) sending.unheard = null;
+    if (!isServerUnreachable(error as ServerError)) submission.unheard = null;
     if (getRequestErrorCode(error) !== 'conflict') throw error;
-    Object.assign(sending, createSubmission());
+    Object.assign(submission, createSubmission());
     const [first] = parseRecords<Row>([recordOrEmpty(body)['first']]);
     // If this tab hasn't sent a text before, the earlier one came from another tab, where the user knows of it.
-    return before && first ? { row: first, isFormer: true } : submitOnce(sending, typed, post);
+    return earlier && first ? { row: first, isFormer: true } : submitOnce(submission, input, sendText);
   }
 }

@@ -36,16 +36,16 @@ import { renew } from '../../foundation/ui/reconcile-html';
 import { el } from '../../foundation/ui/elements';
 
 /** Shows a picture of an article on the whole screen. */
-export function view(address: string): void {
-  openImageViewer([address], 0, { anyTap: true });
+export function view(url: string): void {
+  openImageViewer([url], 0, { anyTap: true });
 }
 
 function adminRow({ status }: LibraryArticle): Markup {
-  const turn =
+  const publishButton =
     status === 'published'
       ? button('libstatus', T('Снять с публикации'), 'eyeOff')
       : button('libstatus', T('Опубликовать'), 'send');
-  return html`<section class="card lib-acts">${button('libedit', T('Изменить'), 'edit')}${turn}
+  return html`<section class="card lib-acts">${button('libedit', T('Изменить'), 'edit')}${publishButton}
     ${button('libdelete', T('Удалить'), 'trash', 'danger')}${button('libtask', T('В задачи JV Control'), 'send')}</section>`;
 }
 
@@ -74,7 +74,7 @@ function onReaderPress(event: Event): void {
   } else if (target instanceof HTMLImageElement) view(target.src);
 }
 
-function begin(here: () => boolean): (host: HTMLElement) => void {
+function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
   const id = chosen.cur ?? '';
   let article = getCachedArticle(id);
   let failure: ServerError | null = null;
@@ -82,7 +82,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
   const page = el(html`<div class="lib-page"></div>`);
 
   function draw(): void {
-    if (!here()) return;
+    if (!isOnScreen()) return;
     renew(page, article ? articleHtml(article) : absent(failure));
     setHeaderText('sub', article?.title ?? T('Статья'));
   }
@@ -94,37 +94,37 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
     } catch (error) {
       failure = error as ServerError;
       if (failure.status === 404) article = null;
-      else scheduleRetry(here, load);
+      else scheduleRetry(isOnScreen, load);
     }
     draw();
   }
 
-  async function turnStatus(): Promise<void> {
+  async function togglePublished(): Promise<void> {
     const status = article?.status === 'published' ? 'draft' : 'published';
     article = await withLoadingOverlay(() => save(id, { status }));
     draw();
     toast(status === 'published' ? T('Статья опубликована') : T('Статья снята с публикации'), 'ok');
   }
 
-  async function askAndDelete(): Promise<void> {
+  async function confirmAndDelete(): Promise<void> {
     const text = T('«{t}» и её картинки удалятся с сервера. Это не отменить.', { t: article?.title ?? '' });
     if (!(await askToConfirm(T('Удалить статью?'), text, T('Удалить'), true))) return;
     await withLoadingOverlay(() => remove(id));
     void syncCachedPictures();
     toast(T('Статья удалена'), 'ok');
-    if (here()) go('library', { dir: -1 });
+    if (isOnScreen()) go('library', { dir: -1 });
   }
 
-  const onAdminPress = delegateClicks({
+  const handleAdminClick = delegateClicks({
     libedit: () => editor(article),
     libtask: () => article && taskSheet(article),
-    libstatus: () => turnStatus().catch(showRequestError),
-    libdelete: () => askAndDelete().catch(showRequestError),
+    libstatus: () => togglePublished().catch(showRequestError),
+    libdelete: () => confirmAndDelete().catch(showRequestError),
   });
 
   handleBrokenPictures(page);
   page.addEventListener('click', onReaderPress);
-  page.addEventListener('click', onAdminPress);
+  page.addEventListener('click', handleAdminClick);
   if (enabled()) void load();
   return (host) => {
     host.replaceChildren(page);

@@ -24,31 +24,31 @@ export function getArticlePath(id: string): string {
 /** Fetches one page of the list of articles. */
 export async function list({ tag, drafts, cursor }: ArticleListOptions = {}): Promise<LibraryPage> {
   const path = withQuery('/library', { tag, drafts: drafts ? 1 : null, cursor });
-  const answer = await request<LibraryPage>('GET', path, null, READING);
-  if (!isRecord(answer)) throw createInvalidResponseError();
+  const response = await request<LibraryPage>('GET', path, null, READING);
+  if (!isRecord(response)) throw createInvalidResponseError();
   const page = {
-    ...answer,
-    items: parseRecords<LibraryCard>(answer.items),
-    tags: arrayOrEmpty(answer.tags).map(stringOrEmpty),
+    ...response,
+    items: parseRecords<LibraryCard>(response.items),
+    tags: arrayOrEmpty(response.tags).map(stringOrEmpty),
   };
   if (!tag && !drafts && !cursor) cacheList(page);
   return page;
 }
 
 /** Returns the record in a response, or throws if the response contains none. */
-export function requireAnsweredRecord<Row extends { id: string }>(answer: unknown): Row {
-  const [record] = parseRecords<Row>([answer]);
+export function requireAnsweredRecord<Row extends { id: string }>(response: unknown): Row {
+  const [record] = parseRecords<Row>([response]);
   if (!record) throw createInvalidResponseError();
   return record;
 }
 
 /** Fetches an article and caches it. An article that is deleted or no longer published is removed from the cache. */
 export async function get(id: string): Promise<LibraryArticle> {
-  const answer = await request('GET', getArticlePath(id), null, READING).catch((error: unknown) => {
+  const response = await request('GET', getArticlePath(id), null, READING).catch((error: unknown) => {
     if (getRequestErrorCode(error) === 'not_found') removeCachedArticle(id);
     throw error;
   });
-  const article = requireAnsweredRecord<LibraryArticle>(answer);
+  const article = requireAnsweredRecord<LibraryArticle>(response);
   if (article.status === 'published') cacheArticle(article);
   else removeCachedArticle(id);
   return article;

@@ -4,9 +4,9 @@ import type { LibraryCard } from '../rules/articles';
 
 export function findArticles<Item extends Pick<LibraryCard, 'title' | 'summary' | 'tags'>>(
   items: readonly Item[],
-  typed: string,
+  query: string,
 ): Item[] {
-  const wanted = normalizeForSearch(typed.trim());
+  const wanted = normalizeForSearch(query.trim());
   return items.filter(({ title, summary, tags }) =>
     normalizeForSearch([title, summary, ...(tags ?? [])].join(' ')).includes(wanted),
   );

@@ -62,35 +62,35 @@ function frame(): Markup {
     <div class="lib-tags"></div></section></div><div class="lib-stale"></div><div class="lib-found"></div></div>`;
 }
 
-function begin(here: () => boolean): (host: HTMLElement) => void {
+function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
   const pager = new Pager<LibraryCard, LibraryPage>();
-  let kept = getCachedList();
+  let cached = getCachedList();
   /** The first page of the current filter. Its tags and the number of drafts also hold for the following pages. */
   let first: LibraryPage | null = null;
   let failed = false;
   let page: HTMLElement | null = null;
 
-  function found(items: readonly LibraryCard[] | undefined): Markup {
+  function renderFound(items: readonly LibraryCard[] | undefined): Markup {
     if (items) return html`${cards(items)}${pager.next !== null && button('libmore', T('Ещё'), '', 'lib-more')}`;
     if (!enabled()) return renderNoServerNote();
     return failed ? note(T('Нет связи с сервером. Статьи появятся, когда связь будет.'), 'cloud') : waiting();
   }
 
   function draw(): void {
-    if (!page || !here()) return;
-    const standIn = first || filter.tag || filter.drafts ? null : kept;
-    const day = standIn && failed && fmtDate(isoAt(standIn.at), 'short');
+    if (!page || !isOnScreen()) return;
+    const cachedList = first || filter.tag || filter.drafts ? null : cached;
+    const day = cachedList && failed && fmtDate(isoAt(cachedList.at), 'short');
     const stale = day && T('Нет связи с сервером — показаны статьи от {t}.', { t: day });
     renew($('.lib-acts', page), isAdmin() ? adminRow(first?.drafts) : html``);
-    renew($('.lib-tags', page), tagChips(first?.tags ?? kept?.tags ?? []));
+    renew($('.lib-tags', page), tagChips(first?.tags ?? cached?.tags ?? []));
     renew($('.lib-stale', page), html`${stale && html`<p class="warnbox">${icon('info')}${stale}</p>`}`);
-    renew($('.lib-found', page), found(first ? pager.items : standIn?.items));
+    renew($('.lib-found', page), renderFound(first ? pager.items : cachedList?.items));
   }
 
-  function take(outcome: PageLoadResult<LibraryCard, LibraryPage>): void {
+  function handleResult(outcome: PageLoadResult<LibraryCard, LibraryPage>): void {
     if (!outcome) return;
     failed = !outcome.ok;
-    if (failed && !first) scheduleRetry(here, load);
+    if (failed && !first) scheduleRetry(isOnScreen, load);
     if (outcome.ok) first ??= outcome.page;
     if (outcome.ok && !filter.tag && !filter.drafts) void purgeUnpublishedArticles(pager);
     draw();
@@ -98,19 +98,19 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
 
   function load(): void {
     const { tag, drafts } = filter;
-    if (enabled()) void pager.start((cursor) => list({ tag, drafts, cursor })).then(take);
+    if (enabled()) void pager.start((cursor) => list({ tag, drafts, cursor })).then(handleResult);
   }
 
   function choose(tag: string, drafts: boolean): void {
     haptic();
     Object.assign(filter, { tag, drafts });
-    [kept, first] = [getCachedList(), null];
+    [cached, first] = [getCachedList(), null];
     pager.clear();
     draw();
     load();
   }
 
-  const onPress = delegateClicks({
+  const handleClick = delegateClicks({
     libopen(id) {
       haptic();
       open(id);
@@ -121,7 +121,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
     },
     libtag: (tag) => choose(tag, false),
     libdrafts: () => choose('', !filter.drafts),
-    libmore: () => pager.more().then(take),
+    libmore: () => pager.more().then(handleResult),
   });
 
   filter.drafts &&= isAdmin();
@@ -130,7 +130,7 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
     page = host;
     setInnerHtml(host, frame());
     handleBrokenPictures(host);
-    host.addEventListener('click', onPress);
+    host.addEventListener('click', handleClick);
     host.addEventListener('input', ({ target }) => {
       filter.q = (target as HTMLInputElement).value;
       draw();

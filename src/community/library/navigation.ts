@@ -41,9 +41,9 @@ export function returnToLibrary(): void {
 /** Returns true if the user may not see the library, and draws an explanation into `host`. */
 export function closed(host: HTMLElement): boolean {
   if (isAdmin() || featureOk('library')) return false;
-  const why = html`<p><span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span></p>
+  const explanation = html`<p><span class="badge warn">${icon('lock')}${T('Раздел в разработке')}</span></p>
     <p>${T('Пока он открыт только команде проекта.')}</p>`;
-  const card = emptyState('book', { title: T('Библиотека'), more: why });
+  const card = emptyState('book', { title: T('Библиотека'), more: explanation });
   setInnerHtml(host, html`<div class="win lib-page"><section class="card">${card}</section></div>`);
   return true;
 }

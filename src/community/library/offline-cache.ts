@@ -29,21 +29,23 @@ interface Stored {
 
 function read(): Copy {
   const { list, items, order } = loadAux<Stored>(FILE) ?? {};
-  const place = ({ id }: LibraryArticle): number => (Array.isArray(order) ? order.indexOf(id) : 0);
+  const getPosition = ({ id }: LibraryArticle): number => (Array.isArray(order) ? order.indexOf(id) : 0);
   const articles = parseRecords<LibraryArticle>(Object.values(recordOrEmpty(items)));
   return {
     list:
       list && Array.isArray(list.items) && Array.isArray(list.tags)
         ? { ...list, items: parseRecords(list.items) }
         : null,
-    articles: new Map(articles.toSorted((a, b) => place(a) - place(b)).map((article) => [article.id, article])),
+    articles: new Map(
+      articles.toSorted((a, b) => getPosition(a) - getPosition(b)).map((article) => [article.id, article]),
+    ),
   };
 }
 
-function change(edit: (copy: Copy) => unknown): void {
-  const copy = read();
-  edit(copy);
-  const { list, articles } = copy;
+function change(edit: (cache: Copy) => unknown): void {
+  const cache = read();
+  edit(cache);
+  const { list, articles } = cache;
   saveAux(FILE, { list, items: Object.fromEntries(articles), order: [...articles.keys()] } satisfies Stored);
 }
 
@@ -60,7 +62,7 @@ export function getCachedArticles(): LibraryArticle[] {
 }
 
 export function cacheList({ items = [], tags = [] }: LibraryPage): void {
-  change((copy) => (copy.list = { items, tags, at: Date.now() }));
+  change((cache) => (cache.list = { items, tags, at: Date.now() }));
 }
 
 export function cacheArticle(article: LibraryArticle): void {

@@ -11,21 +11,21 @@ const START = 'qz-lib-pic-';
  * The name of the cache record, or null if the picture isn't on the app server. Pictures of other sites can't be read
  * because of CORS.
  */
-function nameOf(address: string): string | null {
-  const id = /\/v1\/media\/([\w-]+)$/.exec(address)?.[1];
+function nameOf(url: string): string | null {
+  const id = /\/v1\/media\/([\w-]+)$/.exec(url)?.[1];
   return id ? START + id : null;
 }
 
 function picturesOf({ cover, body, images }: LibraryArticle): string[] {
   const shown = (images ?? []).filter(({ kind, url }) => kind !== 'video' && body?.includes(url));
-  return [cover, ...shown.map(({ url }) => url)].flatMap((address) => pic(address) ?? []);
+  return [cover, ...shown.map(({ url }) => url)].flatMap((url) => pic(url) ?? []);
 }
 
-async function keep(name: string, address: string): Promise<void> {
-  const answer = await fetch(address);
-  const type = answer.headers.get('content-type') ?? '';
-  if (!answer.ok || !type.startsWith('image/')) return;
-  await saveBig(name, `data:${type};base64,${bytesToBase64(new Uint8Array(await answer.arrayBuffer()))}`);
+async function keep(name: string, url: string): Promise<void> {
+  const response = await fetch(url);
+  const type = response.headers.get('content-type') ?? '';
+  if (!response.ok || !type.startsWith('image/')) return;
+  await saveBig(name, `data:${type};base64,${bytesToBase64(new Uint8Array(await response.arrayBuffer()))}`);
 }
 
 /** Makes the cached pictures match the cached articles. Called after an article was read or deleted. */
@@ -33,20 +33,20 @@ export async function syncCachedPictures(): Promise<void> {
   const wanted = new Map(
     getCachedArticles()
       .flatMap(picturesOf)
-      .map((address) => [nameOf(address), address]),
+      .map((url) => [nameOf(url), url]),
   );
-  const held = new Set(await bigNames(START));
-  for (const name of held) if (!wanted.has(name)) await clearBig(name);
+  const cachedNames = new Set(await bigNames(START));
+  for (const name of cachedNames) if (!wanted.has(name)) await clearBig(name);
   // A picture that fails to load is tried again the next time.
-  for (const [name, address] of wanted) if (name && !held.has(name)) await keep(name, address).catch(() => {});
+  for (const [name, url] of wanted) if (name && !cachedNames.has(name)) await keep(name, url).catch(() => {});
 }
 
 async function standIn(picture: HTMLImageElement): Promise<void> {
   const name = nameOf(picture.src);
   picture.style.visibility = 'hidden';
-  const kept = name && (await loadBig<string>(name));
-  if (kept) {
-    picture.src = kept;
+  const cached = name && (await loadBig<string>(name));
+  if (cached) {
+    picture.src = cached;
     picture.style.visibility = '';
   } else (picture.closest('.lib-cover, figure') ?? picture).remove();
 }

@@ -45,8 +45,8 @@ function inPane(state: Markup): Markup {
   return html`<div class="win"><section class="card" role="status">${state}</section></div>`;
 }
 
-export function note(text: string, sign = 'book'): Markup {
-  return inPane(emptyState(sign, { text }));
+export function note(text: string, iconName = 'book'): Markup {
+  return inPane(emptyState(iconName, { text }));
 }
 
 export function waiting(): Markup {
@@ -60,17 +60,17 @@ let again: ReturnType<typeof setTimeout> | undefined;
  * Loads the page's data again some seconds after a failure. There is only one timer, because one page is shown at a
  * time.
  */
-export function scheduleRetry(here: () => boolean, load: () => unknown): void {
+export function scheduleRetry(isOnScreen: () => boolean, load: () => unknown): void {
   clearTimeout(again);
-  again = setTimeout(() => here() && load(), withJitter(AGAIN_MS));
+  again = setTimeout(() => isOnScreen() && load(), withJitter(AGAIN_MS));
 }
 
 export function renderNoServerNote(): Markup {
   return note(T('Библиотека берёт статьи с сервера приложения — в этой сборке он не настроен.'));
 }
 
-export function button(press: string, text: string, sign: string, cls = ''): Markup {
-  return html`<button type="button" class="btn ${cls}" data-${press}>${sign && icon(sign)}${text}</button>`;
+export function button(action: string, text: string, iconName: string, cls = ''): Markup {
+  return html`<button type="button" class="btn ${cls}" data-${action}>${iconName && icon(iconName)}${text}</button>`;
 }
 
 export function field(label: string, control: Markup, hint = ''): Markup {

@@ -23,27 +23,29 @@ const unsent = new Drafts('task', readTextDraft);
 
 /** Opens the sheet for an article. */
 export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
-  const place = `${user()?.id} ${id}`;
+  const draftKey = `${user()?.id} ${id}`;
   let action: TaskAction = 'update';
 
-  const written = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value.trim() ?? '';
+  const readNote = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value.trim() ?? '';
 
   async function send(sheet: Sheet, button: HTMLButtonElement): Promise<void> {
-    const note = written();
+    const note = readNote();
     if (action === 'update' && !note) return void toast(T('Напишите, что обновить в статье'), 'err');
     try {
-      const { again } = await disableWhilePending(button, task(id, action, note));
+      const { again: wasAdded } = await disableWhilePending(button, task(id, action, note));
       sheet.close();
-      unsent.save(place, null);
-      const told = again ? T('Задача уже есть — примечание добавлено в неё') : T('Задача отправлена в Jovimar Control');
-      toast(told, 'ok', 3200);
+      unsent.save(draftKey, null);
+      const successText = wasAdded
+        ? T('Задача уже есть — примечание добавлено в неё')
+        : T('Задача отправлена в Jovimar Control');
+      toast(successText, 'ok', 3200);
     } catch (error) {
       showRequestError(error, 3600);
     }
   }
 
   const example = T('Например: курсы в таблице устарели, нужен новый скриншот…');
-  const area = html`<span class="in area"><textarea rows="5" maxlength="${MAX_LENGTH.taskNote}" placeholder="${example}">${unsent.get(place)}</textarea></span>`;
+  const area = html`<span class="in area"><textarea rows="5" maxlength="${MAX_LENGTH.taskNote}" placeholder="${example}">${unsent.get(draftKey)}</textarea></span>`;
   const sheet = openSheet({
     title: T('В задачи JV Control'),
     body: html`<div class="lib-form">
@@ -58,8 +60,8 @@ export function taskSheet({ id, title }: { id: string; title: string }): Sheet {
   closeOnUserChange(sheet);
   const keep = unsent.autosave(
     sheet.body,
-    () => place,
-    () => written() || null,
+    () => draftKey,
+    () => readNote() || null,
   );
 
   function choose(chosen: string): void {

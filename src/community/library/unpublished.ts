@@ -28,16 +28,16 @@ function unnamed({ items, next }: Read): { passed: string[]; ahead: string[] } {
 }
 
 /** Loads the rest of the list once a day, because few users scroll that far. */
-async function readOn(read: Read): Promise<Read> {
-  if (!isOlderThan(readOnAt, DAY)) return read;
-  let { items, next } = read;
+async function readOn(loaded: Read): Promise<Read> {
+  if (!isOlderThan(readOnAt, DAY)) return loaded;
+  let { items, next } = loaded;
   while (next && unnamed({ items, next }).ahead.length > 0) {
     const page = await list({ cursor: next }).catch(() => null);
     if (!page?.items?.length) return { items, next };
     items = [...items, ...page.items];
     next = page.next ?? null;
   }
-  if (next !== read.next) readOnAt = Date.now();
+  if (next !== loaded.next) readOnAt = Date.now();
   return { items, next };
 }
 
@@ -45,8 +45,8 @@ async function readOn(read: Read): Promise<Read> {
  * Fetches each missing article to be sure, because it may have moved to another page while the list was being read.
  * Fetching an unpublished article removes it from the cache.
  */
-export async function purgeUnpublishedArticles(read: Read): Promise<void> {
-  const { passed } = unnamed(await readOn(read));
+export async function purgeUnpublishedArticles(loaded: Read): Promise<void> {
+  const { passed } = unnamed(await readOn(loaded));
   for (const id of passed) await get(id).catch(() => {});
   if (passed.length > 0) await syncCachedPictures();
 }

@@ -23,8 +23,9 @@ const LAST_STEP_BACK = 4;
 
 /** Recognizes MP4, MOV and WebM by their first bytes. */
 export function isVideo(bytes: Uint8Array): boolean {
-  const says = (at: number, signs: string): boolean => String.fromCharCode(...bytes.subarray(at, at + 4)) === signs;
-  return (bytes.length > 12 && says(4, 'ftyp')) || (bytes.length > 4 && says(0, '\x1a\x45\xdf\xa3'));
+  const startsWithAt = (at: number, signs: string): boolean =>
+    String.fromCharCode(...bytes.subarray(at, at + 4)) === signs;
+  return (bytes.length > 12 && startsWithAt(4, 'ftyp')) || (bytes.length > 4 && startsWithAt(0, '\x1a\x45\xdf\xa3'));
 }
 
 function refusedOffset({ code, body }: ServerError): { got: unknown } | null {
@@ -42,49 +43,49 @@ export async function video(
   id: string,
   bytes: Uint8Array,
   meta?: { w?: number; h?: number } | null,
-  progress?: (sent: number, total: number) => void,
+  onProgress?: (sent: number, total: number) => void,
 ): Promise<LibraryAttachment> {
   const size = bytes.length;
-  const begun = await authed<{ upload: string; chunk?: number; got?: number }>(
+  const session = await authed<{ upload: string; chunk?: number; got?: number }>(
     'POST',
     `${getArticlePath(id)}/video`,
     { size, w: meta?.w ?? null, h: meta?.h ?? null, print: await printOf(bytes) },
     { timeout: 30_000 },
   );
-  const path = `${getArticlePath(id)}/video/${encodeURIComponent(begun.upload)}`;
-  const part = begun.chunk || PART_BYTES;
-  let at = begun.got ?? 0;
+  const path = `${getArticlePath(id)}/video/${encodeURIComponent(session.upload)}`;
+  const partSize = session.chunk || PART_BYTES;
+  let offset = session.got ?? 0;
   let failures = 0;
   let standstills = 0;
   let stepsBack = 0;
 
   /** Sends one part. Returns null after a temporary failure, so that the part is sent again. */
   async function send(): Promise<{ got?: unknown } | null> {
-    const data = bytesToBase64(bytes.subarray(at, at + part));
+    const data = bytesToBase64(bytes.subarray(offset, offset + partSize));
     try {
-      const answer = await authed<{ got?: unknown } | null>('POST', path, { at, data }, { timeout: 120_000 });
+      const answer = await authed<{ got?: unknown } | null>('POST', path, { at: offset, data }, { timeout: 120_000 });
       failures = 0;
       return answer ?? {};
     } catch (thrown) {
       const error = thrown as ServerError;
-      const refused = refusedOffset(error);
-      if (refused) return refused;
+      const expected = refusedOffset(error);
+      if (expected) return expected;
       if (++failures >= TRIES || (error.status && error.status < 500)) throw error;
       await pause(getBackoffDelay(FIRST_PAUSE_MS, 2 * (failures - 1), LONGEST_PAUSE_MS));
       return null;
     }
   }
 
-  for (progress?.(at, size); at < size; progress?.(at, size)) {
+  for (onProgress?.(offset, size); offset < size; onProgress?.(offset, size)) {
     const answer = await send();
     if (!answer) continue;
     const got = typeof answer.got === 'number' ? answer.got : NaN;
-    standstills = got === at ? standstills + 1 : 0;
-    if (got < at) stepsBack++;
+    standstills = got === offset ? standstills + 1 : 0;
+    if (got < offset) stepsBack++;
     const possible = Number.isInteger(got) && got >= 0 && got <= size;
     if (!possible || standstills === LAST_STANDSTILL || stepsBack === LAST_STEP_BACK)
       throw new Error(T('Не получилось загрузить видео'));
-    at = got;
+    offset = got;
   }
   return requireAnsweredRecord(await authed('POST', `${path}/done`, {}, { timeout: 60_000 }));
 }

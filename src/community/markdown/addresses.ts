@@ -7,19 +7,19 @@ const CUT_PATH = 22;
 /**
  * The address from which a picture is loaded: an https address or a file of the app server. Null for any other address.
  */
-export function pic(address: string | null | undefined): string | null {
-  return communityRequests.imageUrl(address) ?? communityRequests.mediaUrl(address);
+export function pic(url: string | null | undefined): string | null {
+  return communityRequests.imageUrl(url) ?? communityRequests.mediaUrl(url);
 }
 
 /** Videos are only loaded from the app server. */
-export function resolveVideoUrl(address: string): string | null {
-  return communityRequests.mediaUrl(address);
+export function resolveVideoUrl(url: string): string | null {
+  return communityRequests.mediaUrl(url);
 }
 
 /** A short form of an address for display: the host name and the beginning of the path. */
-export function host(address: string): string {
-  const [, site, path = ''] = /^https?:\/\/(?:www\.)?([^/?#]+)([^?#]*)/.exec(address) ?? [];
-  if (!site) return address;
+export function host(url: string): string {
+  const [, site, path = ''] = /^https?:\/\/(?:www\.)?([^/?#]+)([^?#]*)/.exec(url) ?? [];
+  if (!site) return url;
   if (path === '/') return site;
   return site + (path.length > LONGEST_PATH ? `${path.slice(0, CUT_PATH)}…` : path);
 }

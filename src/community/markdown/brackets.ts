@@ -14,18 +14,22 @@ export interface BracketMatch {
  * Returns a function that finds the next match from a position on, or the end of the text. If the positions only grow,
  * every character is read once.
  */
-function seeker(text: string, sign: RegExp): (from: number) => number {
+function seeker(text: string, pattern: RegExp): (from: number) => number {
   let found = -1;
   return (from) => {
     if (found < from) {
-      sign.lastIndex = from;
-      found = sign.exec(text)?.index ?? text.length;
+      pattern.lastIndex = from;
+      found = pattern.exec(text)?.index ?? text.length;
     }
     return found;
   };
 }
 
-export function findBrackets(line: string, opener: string, fits: (found: BracketMatch) => boolean): BracketMatch[] {
+export function findBrackets(
+  line: string,
+  opener: string,
+  isAccepted: (found: BracketMatch) => boolean,
+): BracketMatch[] {
   const all: BracketMatch[] = [];
   const textEnd = seeker(line, /]/g);
   const addressEnd = seeker(line, /[)\s]/g);
@@ -33,7 +37,7 @@ export function findBrackets(line: string, opener: string, fits: (found: Bracket
     const middle = textEnd(from);
     const end = line[middle + 1] === '(' ? addressEnd(middle + 2) : -1;
     const found = { from, middle, to: end + 1 };
-    const whole = line[end] === ')' && end > middle + 2 && fits(found);
+    const whole = line[end] === ')' && end > middle + 2 && isAccepted(found);
     if (whole) all.push(found);
     from = line.indexOf(opener, whole ? found.to : middle);
   }

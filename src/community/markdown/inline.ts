@@ -35,8 +35,8 @@ export function picture(source: string, alt: string): Markup {
   return html`<img class="lib-img" src="${source}" alt="${alt}" loading="lazy">`;
 }
 
-function link(address: string, content: MarkupPart): Markup {
-  return html`<a class="lib-a" href="#" data-liburl="${address}">${content}</a>`;
+function link(url: string, content: MarkupPart): Markup {
+  return html`<a class="lib-a" href="#" data-liburl="${url}">${content}</a>`;
 }
 
 /**
@@ -44,9 +44,9 @@ function link(address: string, content: MarkupPart): Markup {
  * space nor a Markdown character, and it ends a bare address. The result is only searched, never rendered.
  */
 function covered(line: string, taken: readonly { from: number; to: number }[]): string {
-  let rest = '';
-  for (const { from, to } of taken) rest += line.slice(rest.length, from) + '<'.repeat(to - from);
-  return rest + line.slice(rest.length);
+  let masked = '';
+  for (const { from, to } of taken) masked += line.slice(masked.length, from) + '<'.repeat(to - from);
+  return masked + line.slice(masked.length);
 }
 
 function pictures(line: string): Span[] {
@@ -56,11 +56,11 @@ function pictures(line: string): Span[] {
   });
 }
 
-function links(line: string, rest: string): Span[] {
+function links(line: string, masked: string): Span[] {
   const found = findBrackets(
-    rest,
+    masked,
     '[',
-    ({ from, middle, to }) => middle > from + 1 && WEB.test(rest.slice(middle + 2, to - 1)),
+    ({ from, middle, to }) => middle > from + 1 && WEB.test(masked.slice(middle + 2, to - 1)),
   );
   return found.map(({ from, middle, to }) => ({
     from,
@@ -70,28 +70,28 @@ function links(line: string, rest: string): Span[] {
   }));
 }
 
-function bareAddresses(rest: string): Span[] {
-  return Array.from(rest.matchAll(BARE_ADDRESS), ({ 0: address, index: from }) => ({
+function bareAddresses(masked: string): Span[] {
+  return Array.from(masked.matchAll(BARE_ADDRESS), ({ 0: url, index: from }) => ({
     from,
-    to: from + address.length,
-    write: () => link(address, host(address)),
+    to: from + url.length,
+    write: () => link(url, host(url)),
   }));
 }
 
 function spansOf(line: string): Span[] {
   const spans: Span[] = [];
-  let rest = line;
-  const take = (found: readonly Span[]): void => {
+  let masked = line;
+  const addSpans = (found: readonly Span[]): void => {
     for (const span of found) spans.push(span);
-    rest = covered(rest, found);
+    masked = covered(masked, found);
   };
-  if (line.includes('![')) take(pictures(line));
-  if (line.includes('](http')) take(links(line, rest));
-  if (rest.includes('http')) take(bareAddresses(rest));
+  if (line.includes('![')) addSpans(pictures(line));
+  if (line.includes('](http')) addSpans(links(line, masked));
+  if (masked.includes('http')) addSpans(bareAddresses(masked));
   for (const { sign, pattern, write } of PAIRS) {
-    if (!rest.includes(sign)) continue;
+    if (!masked.includes(sign)) continue;
     const cover = '<'.repeat(sign.length);
-    rest = rest.replace(pattern, (pair, from: number) => {
+    masked = masked.replace(pattern, (pair, from: number) => {
       const to = from + pair.length;
       spans.push({ from, to, inner: [from + sign.length, to - sign.length], write });
       return cover + pair.slice(sign.length, -sign.length) + cover;
@@ -106,19 +106,19 @@ export function inline(line: string): Markup {
   const spans = spansOf(line);
   let next = 0;
 
-  function stretch(from: number, to: number): MarkupPart[] {
+  function renderRange(from: number, to: number): MarkupPart[] {
     const parts: MarkupPart[] = [];
     let at = from;
     for (let span = spans[next]; span && span.from < to; span = spans[next]) {
       next++;
       // If two spans overlap, the later one is rendered as plain text.
       if (span.from < at || span.to > to) continue;
-      parts.push(line.slice(at, span.from), span.write(span.inner && stretch(...span.inner)));
+      parts.push(line.slice(at, span.from), span.write(span.inner && renderRange(...span.inner)));
       at = span.to;
     }
     parts.push(line.slice(at, to));
     return parts;
   }
 
-  return html`${stretch(0, line.length)}`;
+  return html`${renderRange(0, line.length)}`;
 }

@@ -69,14 +69,14 @@ function read(line: string): { block: MarkupPart } | { run: Run; text: string; n
 
 export function renderMarkdown(source: string | null | undefined): Markup {
   const blocks: MarkupPart[] = [];
-  let open: Run | null = null;
+  let openBlock: Run | null = null;
   let lines: Markup[] = [];
   let first = 1;
 
-  function turnTo(run: Run | null, number = 1): void {
-    if (open === run) return;
-    if (open) blocks.push(RUNS[open](lines, first));
-    open = run;
+  function startBlock(run: Run | null, number = 1): void {
+    if (openBlock === run) return;
+    if (openBlock) blocks.push(RUNS[openBlock](lines, first));
+    openBlock = run;
     first = number;
     lines = [];
   }
@@ -84,13 +84,13 @@ export function renderMarkdown(source: string | null | undefined): Markup {
   for (const line of (source ?? '').split(/\r\n?|\n/)) {
     const piece = read(line);
     if ('run' in piece) {
-      turnTo(piece.run, piece.number);
+      startBlock(piece.run, piece.number);
       lines.push(inline(piece.text));
     } else {
-      turnTo(null);
+      startBlock(null);
       blocks.push(piece.block);
     }
   }
-  turnTo(null);
+  startBlock(null);
   return html`${blocks}`;
 }

@@ -31,8 +31,8 @@ export function createAttachmentSnippet({ url, kind }: { url: string; kind?: str
 }
 
 /** A link with the given text, or a link card if the text is empty. Null if the address isn't a web address. */
-export function createLinkSnippet(typedAddress: string, typedWords: string): MarkdownSnippet | null {
-  const [, scheme = 'https://', rest = ''] = /^(https?:\/\/)?(.*)$/is.exec(typedAddress.trim()) ?? [];
+export function createLinkSnippet(typedUrl: string, typedText: string): MarkdownSnippet | null {
+  const [, scheme = 'https://', rest = ''] = /^(https?:\/\/)?(.*)$/is.exec(typedUrl.trim()) ?? [];
   if (!/^[^\s/$.?#].\S*$/.test(rest)) return null;
   // These characters would end the address in Markdown.
   const safe = rest
@@ -40,7 +40,7 @@ export function createLinkSnippet(typedAddress: string, typedWords: string): Mar
     .replaceAll(')', '%29')
     .replace(/[<>\s]/g, encodeURIComponent);
   const address = scheme.toLowerCase() + safe;
-  const words = typedWords.trim().replace(/[[\]]/g, '');
+  const words = typedText.trim().replace(/[[\]]/g, '');
   return { text: words ? `[${words}](${address})` : address, block: !words };
 }
 
@@ -49,10 +49,10 @@ export function insertSnippet(
   source: string,
   from: number,
   to: number,
-  piece: MarkdownSnippet,
+  snippet: MarkdownSnippet,
 ): { text: string; caret: number } {
   const before = source.slice(0, from);
   const gap = before === '' || before.endsWith('\n') ? '' : '\n\n';
-  const head = before + (piece.block ? `${gap}${piece.text}\n\n` : piece.text);
+  const head = before + (snippet.block ? `${gap}${snippet.text}\n\n` : snippet.text);
   return { text: head + source.slice(to), caret: head.length };
 }

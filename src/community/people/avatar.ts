@@ -17,14 +17,14 @@ export function getNameHue(name: string): number {
 }
 
 /** Renders a user's photo with the ring of their highlight. */
-export function avatar(path: Text, name: Text, size = 36, glow?: Text): Markup {
+export function avatar(photoPath: Text, name: Text, size = 36, glow?: Text): Markup {
   const shown = String(name || '?');
   const letters =
     shown
       .replace(/[^A-Za-zА-Яа-яЁё0-9]/g, '')
       .slice(0, 2)
       .toUpperCase() || '?';
-  const url = server.avatarUrl(path);
+  const url = server.avatarUrl(photoPath);
   const photo =
     url && html`<img class="av-img" src="${url}" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer">`;
   const circle = html`<span class="av" style="--av:${size}px;--avh:${getNameHue(shown)}" aria-hidden="true"><span class="av-t">${letters}</span>${photo}</span>`;

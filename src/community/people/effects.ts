@@ -78,10 +78,10 @@ const FX = new Map<unknown, () => MarkupPart>([
 ]);
 
 /** The effect of a rank's sticker. Empty for any other sticker. */
-export function fxHtml(key: string | null | undefined): Markup {
-  const parts = FX.get(key);
+export function fxHtml(badge: string | null | undefined): Markup {
+  const parts = FX.get(badge);
   if (!parts) return html``;
-  return html`<div class="pv-fx fx-${key}" aria-hidden="true">${key !== 'matrix' && part('stars')}${parts()}${sticker(key, 'fx-big')}</div>`;
+  return html`<div class="pv-fx fx-${badge}" aria-hidden="true">${badge !== 'matrix' && part('stars')}${parts()}${sticker(badge, 'fx-big')}</div>`;
 }
 
 /** The effect of a rank below zero, which is stronger for lower ranks. Empty for other ranks. */

@@ -59,11 +59,11 @@ function bestUnder(limitKb: number, canvas: HTMLCanvasElement): string | null {
  * Reduces a picture to the given size if it is larger. Throws an error with the message "image" if the file isn't a
  * picture or can't be made small enough.
  */
-export function fitJpeg(bytes: Uint8Array, side = 1600, limitKb = 850): Promise<FittedPicture> {
+export function fitJpeg(bytes: Uint8Array, maxSide = 1600, limitKb = 850): Promise<FittedPicture> {
   return withPicture(bytes, (picture) => {
-    const fitting = Math.min(1, side / Math.max(picture.width, picture.height));
+    const fittingScale = Math.min(1, maxSide / Math.max(picture.width, picture.height));
     for (const shrink of SHRINKS) {
-      const canvas = drawn(picture, fitting * shrink);
+      const canvas = drawn(picture, fittingScale * shrink);
       const data = bestUnder(limitKb, canvas);
       if (data) return { data, w: canvas.width, h: canvas.height };
     }
@@ -75,10 +75,10 @@ export function fitJpeg(bytes: Uint8Array, side = 1600, limitKb = 850): Promise<
  * Cuts out the centre square and returns it as base64. The result may exceed the size limit; the server then refuses
  * it.
  */
-export function squareJpeg(bytes: Uint8Array, side = 512): Promise<string> {
+export function squareJpeg(bytes: Uint8Array, maxSide = 512): Promise<string> {
   return withPicture(bytes, (picture) => {
     const edge = Math.min(picture.width, picture.height);
-    const canvas = drawn(picture, Math.min(1, side / edge), edge, edge);
+    const canvas = drawn(picture, Math.min(1, maxSide / edge), edge, edge);
     return bestUnder(PHOTO_KB, canvas) ?? encoded(canvas, PHOTO_LAST_QUALITY);
   });
 }

@@ -27,9 +27,9 @@ function asEmoji(emoji: string, cls: string, size?: number): Markup {
 
 /** Renders a sticker, or its emoji if the sprite sheet has no picture of it. */
 export function sticker(key: Key, cls = '', size?: number): Markup {
-  const row = badgeOf(key);
-  if (!row) return html``;
-  return cutOut(STK.badges, row[0], special(key) ? `stk-sp ${cls}` : cls, size) ?? asEmoji(row[1], cls, size);
+  const badge = badgeOf(key);
+  if (!badge) return html``;
+  return cutOut(STK.badges, badge[0], special(key) ? `stk-sp ${cls}` : cls, size) ?? asEmoji(badge[1], cls, size);
 }
 
 /** Renders the picture of a rank. `key` is "lv0" to "lv11", or "ng1" to "ng7" below zero. */
@@ -44,6 +44,6 @@ export function renderNameBadge(picture: Markup, name: string, cls = ''): Markup
 
 /** Renders the sticker that stands beside a user's name. */
 export function badgeHtml(key: Key, cls = ''): Markup {
-  const row = badgeOf(key);
-  return row ? renderNameBadge(sticker(key), row[2], cls) : html``;
+  const badge = badgeOf(key);
+  return badge ? renderNameBadge(sticker(key), badge[2], cls) : html``;
 }

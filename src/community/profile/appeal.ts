@@ -45,13 +45,13 @@ function filedHtml(appeal: AppealState['appeal']): MarkupPart {
     <span class="badge pv-verdict ${tone}">${verdict ? T(verdict) : status}</span></h3><p class="pv-text">${text}</p>${reply}</section>`;
 }
 
-function formHtml(length: number, error: string, busy: boolean): Markup {
+function formHtml(textLength: number, error: string, isSending: boolean): Markup {
   const ask = T(
     'Расскажите, почему блокировка ошибочна. Апелляцию прочитает команда Jovimar и ответит здесь. На одну блокировку — одна апелляция.',
   );
-  return html`${leadParagraph(ask)}${renderTextField(T('Текст апелляции'), length, MAX_LENGTH.appeal, html`rows="5"`)}
+  return html`${leadParagraph(ask)}${renderTextField(T('Текст апелляции'), textLength, MAX_LENGTH.appeal, html`rows="5"`)}
     <div>${error && errorBox(error)}</div>
-    <button type="button" class="btn primary" data-send ${busy && 'disabled'}>${icon('send')}${T('Отправить')}</button>`;
+    <button type="button" class="btn primary" data-send ${isSending && 'disabled'}>${icon('send')}${T('Отправить')}</button>`;
 }
 
 const unsent = new Drafts('appeal', readTextDraft);
@@ -59,48 +59,51 @@ const unsent = new Drafts('appeal', readTextDraft);
 /** Opens the sheet for an appeal, or the sign-in sheet for a guest. */
 export function appealSheet(): Sheet | undefined {
   if (redirectGuestToSignIn()) return undefined;
-  const writer = server.user()?.id ?? '';
-  let begun = unsent.get(writer) ?? '';
+  const userId = server.user()?.id ?? '';
+  let draft = unsent.get(userId) ?? '';
   const sheet = openSheet({
     title: T('Апелляция на блокировку'),
     cls: 'au-sheet',
     body: waiting(T('Загрузка…')),
-    onClose: () => keep(),
+    onClose: () => saveDraft(),
   });
   closeOnUserChange(sheet);
-  const typed = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value ?? '';
-  const keep = unsent.autosave(
+  const readText = (): string => $<HTMLTextAreaElement>('textarea', sheet.body)?.value ?? '';
+  const saveDraft = unsent.autosave(
     sheet.body,
-    () => writer,
-    () => typed() || begun || null,
+    () => userId,
+    () => readText() || draft || null,
   );
-  let known: AppealState | null = null;
-  let busy = false;
+  let appealState: AppealState | null = null;
+  let isSending = false;
   let error = '';
 
   function draw(): void {
-    if (!known || sheet.closed) return;
-    const form = known.can && formHtml(typed().length, error, busy);
-    renew(sheet.body, html`<div class="pv-stack">${banHtml(known.banned)}${filedHtml(known.appeal)}${form}</div>`);
-    const field = begun ? $<HTMLTextAreaElement>('textarea', sheet.body) : null;
+    if (!appealState || sheet.closed) return;
+    const form = appealState.can && formHtml(readText().length, error, isSending);
+    renew(
+      sheet.body,
+      html`<div class="pv-stack">${banHtml(appealState.banned)}${filedHtml(appealState.appeal)}${form}</div>`,
+    );
+    const field = draft ? $<HTMLTextAreaElement>('textarea', sheet.body) : null;
     if (!field) return;
-    field.value = begun;
-    begun = '';
+    field.value = draft;
+    draft = '';
     draw();
   }
 
-  async function ask(): Promise<void> {
-    known = await server.authed<AppealState>('GET', '/appeal');
-    if (!known.banned) refreshBanStatus();
+  async function fetchState(): Promise<void> {
+    appealState = await server.authed<AppealState>('GET', '/appeal');
+    if (!appealState.banned) refreshBanStatus();
     draw();
   }
 
   async function load(): Promise<void> {
     try {
-      await ask();
+      await fetchState();
     } catch (failed) {
       const missing = (failed as ServerError).status === 404;
-      known = null;
+      appealState = null;
       renew(
         sheet.body,
         warningBox(missing ? T('Апелляции появятся после обновления сервера') : server.errorText(failed)),
@@ -109,28 +112,28 @@ export function appealSheet(): Sheet | undefined {
   }
 
   async function send(): Promise<void> {
-    if (busy) return;
-    const text = typed().trim();
-    busy = text.length >= MIN_LENGTH.appeal;
-    error = busy ? '' : T('Опишите подробнее — хотя бы пару предложений');
+    if (isSending) return;
+    const text = readText().trim();
+    isSending = text.length >= MIN_LENGTH.appeal;
+    error = isSending ? '' : T('Опишите подробнее — хотя бы пару предложений');
     draw();
-    if (!busy) return;
+    if (!isSending) return;
     try {
       await server.authed('POST', '/appeal', { text });
-      unsent.save(writer, null);
+      unsent.save(userId, null);
       toast(T('Апелляция отправлена'), 'ok');
       await load();
     } catch (failed) {
       error = server.errorText(failed);
     }
-    busy = false;
+    isSending = false;
     draw();
   }
 
   sheet.body.addEventListener('input', draw);
   sheet.body.addEventListener('click', delegateClicks({ send }));
   watchBanStatus(sheet, async () => {
-    if (known?.banned && !busy) await ask();
+    if (appealState?.banned && !isSending) await fetchState();
   });
   void load();
   return sheet;

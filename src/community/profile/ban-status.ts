@@ -9,17 +9,17 @@ let timer: ReturnType<typeof setInterval> | undefined;
 
 /** Updates all these sheets at once, so that they show the same. */
 export function refreshBanStatus(): void {
-  for (const [sheet, look] of sheets) {
+  for (const [sheet, refresh] of sheets) {
     if (sheet.closed) sheets.delete(sheet);
     // A failed request is repeated at the next interval.
-    else if (!document.hidden) look().catch(() => {});
+    else if (!document.hidden) refresh().catch(() => {});
   }
   if (sheets.size === 0) clearInterval(timer);
 }
 
 /** `refresh` should send a request only if the sheet shows a ban. */
-export function watchBanStatus(sheet: Sheet, look: () => Promise<unknown>): void {
+export function watchBanStatus(sheet: Sheet, refresh: () => Promise<unknown>): void {
   clearInterval(timer);
   timer = setInterval(refreshBanStatus, EVERY);
-  sheets.set(sheet, look);
+  sheets.set(sheet, refresh);
 }

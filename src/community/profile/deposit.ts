@@ -37,9 +37,9 @@ function shownBy(profile: ProfileRecord | null | undefined): Shown | null {
 }
 
 function due({ usd, at = 0 }: Shown, value: number): boolean {
-  const held = Number(usd);
-  const close = Math.abs(value - held) <= Math.max(1, CLOSE_SHARE * Math.abs(held));
-  return !(close && Date.now() - at < FRESH_MS);
+  const publishedValue = Number(usd);
+  const isClose = Math.abs(value - publishedValue) <= Math.max(1, CLOSE_SHARE * Math.abs(publishedValue));
+  return !(isClose && Date.now() - at < FRESH_MS);
 }
 
 /** The portfolio's current value in whole dollars, or null while it isn't known. */
@@ -50,28 +50,28 @@ export function depositNow(): number | null {
 
 /** Stores what the user's profile says about the published value. */
 export function depositSeen(profile: ProfileRecord | null | undefined): void {
-  const shown = shownBy(profile);
-  if (shown) store.saveAux(FILE, shown);
+  const published = shownBy(profile);
+  if (published) store.saveAux(FILE, published);
 }
 
-async function send(before: Shown, value: number): Promise<void> {
+async function send(stored: Shown, value: number): Promise<void> {
   const tried = Date.now();
-  store.saveAux(FILE, { ...before, tried });
+  store.saveAux(FILE, { ...stored, tried });
   sending = true;
-  const shown = shownBy(await server.saveProfile<ProfileRecord>({ deposit: value }).catch(() => null));
+  const published = shownBy(await server.saveProfile<ProfileRecord>({ deposit: value }).catch(() => null));
   sending = false;
   // If the user has turned publishing off in the meantime, the response must not turn it on again.
-  if (!shown || !kept().show) return;
+  if (!published || !kept().show) return;
   // Stored with the time of the request if the server's value is still outdated. Otherwise a wrong clock or a server
   // that ignores the value would cause a request every few seconds.
-  store.saveAux(FILE, due(shown, value) ? { ...shown, tried } : shown);
+  store.saveAux(FILE, due(published, value) ? { ...published, tried } : published);
 }
 
 /** Sends the portfolio's value if the published one is outdated. Called every few seconds. */
 export function syncDeposit(): void {
   if (sending || !server.signedIn() || !store.leads()) return;
-  const shown = kept();
-  if (!shown.show || shown.uid !== server.user()?.id) return;
+  const published = kept();
+  if (!published.show || published.uid !== server.user()?.id) return;
   const value = depositNow();
-  if (value !== null && due(shown, value) && isOlderThan(shown.tried, RETRY_MS)) void send(shown, value);
+  if (value !== null && due(published, value) && isOlderThan(published.tried, RETRY_MS)) void send(published, value);
 }

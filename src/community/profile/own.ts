@@ -20,8 +20,11 @@ export function mine(): Sheet | undefined {
  * Returns whether the user has a name. If not, the profile editor opens, and `onNameSaved` is called after the name was
  * saved.
  */
-export function ensureName(reason?: string | null, then?: () => void): boolean {
+export function ensureName(reason?: string | null, onNameSaved?: () => void): boolean {
   if (server.user()?.nick) return true;
-  editSheet({ reason: reason || T('Чтобы писать в «Ruzer», выберите имя — его увидят все'), done: () => then?.() });
+  editSheet({
+    reason: reason || T('Чтобы писать в «Ruzer», выберите имя — его увидят все'),
+    done: () => onNameSaved?.(),
+  });
   return false;
 }

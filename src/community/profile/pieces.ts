@@ -9,13 +9,13 @@ import type { RatingLevel } from '../rules/ranks';
 import './pieces.css';
 
 /** Formats the day of an ISO date. Empty if the text doesn't begin with a date. */
-export function formatDay(moment: string | null | undefined): string {
-  const day = String(moment).slice(0, 10);
+export function formatDay(date: string | null | undefined): string {
+  const day = String(date).slice(0, 10);
   return isCalendarDay(day) ? fmtDate(day) : '';
 }
 
-export function renderBanWarning(reason?: string, way?: Markup): Markup {
-  return warningBox([withReason(T('Аккаунту временно запрещено писать в «Ruzer»'), reason), way], 'lock');
+export function renderBanWarning(reason?: string, link?: Markup): Markup {
+  return warningBox([withReason(T('Аккаунту временно запрещено писать в «Ruzer»'), reason), link], 'lock');
 }
 
 /** Shown beside the name instead of the user's sticker while the rating is below zero. */
@@ -24,7 +24,7 @@ export function renderRankIcon({ key, icon, name }: RatingLevel): Markup {
 }
 
 /** A text area with a counter. Its text isn't part of the markup, so only the length is passed. */
-export function renderTextField(label: string, length: number, longest: number, attributes: Markup): Markup {
-  return html`<label class="field"><span class="field-l">${label}<span class="hint num">${length} / ${longest}</span></span>
-    <span class="in area"><textarea maxlength="${longest}" aria-label="${label}" ${attributes}></textarea></span></label>`;
+export function renderTextField(label: string, textLength: number, maxLength: number, attributes: Markup): Markup {
+  return html`<label class="field"><span class="field-l">${label}<span class="hint num">${textLength} / ${maxLength}</span></span>
+    <span class="in area"><textarea maxlength="${maxLength}" aria-label="${label}" ${attributes}></textarea></span></label>`;
 }

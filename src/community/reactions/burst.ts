@@ -31,11 +31,11 @@ const px = (length: number): string => `${length.toFixed(1)}px`;
 
 function spark(kind: ReactionKind, i: number): Markup {
   const angle = (i / SPARKS) * 2 * Math.PI + upTo(0.4);
-  const way = 38 + upTo(30);
-  const [x, y] = [px(Math.cos(angle) * way), px(Math.sin(angle) * way)];
+  const distance = 38 + upTo(30);
+  const [x, y] = [px(Math.cos(angle) * distance), px(Math.sin(angle) * distance)];
   const color = i % 4 === 1 ? '#FFFFFF' : SPARK[kind];
-  const wait = Math.round(180 + upTo(90));
-  return html`<i class="rx-spark ${i % 3 === 0 && 'diamond'}" style="--x:${x};--y:${y};--size:${px(4 + upTo(5))};color:${color};animation-delay:${wait}ms"></i>`;
+  const delay = Math.round(180 + upTo(90));
+  return html`<i class="rx-spark ${i % 3 === 0 && 'diamond'}" style="--x:${x};--y:${y};--size:${px(4 + upTo(5))};color:${color};animation-delay:${delay}ms"></i>`;
 }
 
 function smallCopy(kind: ReactionKind, j: number): Markup {
@@ -45,7 +45,7 @@ function smallCopy(kind: ReactionKind, j: number): Markup {
 }
 
 /** `findTarget` finds the chip if it was drawn again during the animation. */
-export function burst(target: Element | null | undefined, kind: string, find?: () => Element | null): void {
+export function burst(target: Element | null | undefined, kind: string, findTarget?: () => Element | null): void {
   if (!target || !isKind(kind) || prefersReducedMotion()) return play(target);
   const { left, top, width, height } = target.getBoundingClientRect();
   if (width === 0) return;
@@ -58,6 +58,6 @@ export function burst(target: Element | null | undefined, kind: string, find?: (
   document.body.append(layer);
   setTimeout(() => {
     layer.remove();
-    play(target.isConnected ? target : find?.());
+    play(target.isConnected ? target : findTarget?.());
   }, LASTS_MS);
 }

@@ -12,11 +12,11 @@ export function sortReactionsByCount({ reactions }: Reactions): [ReactionKind, n
 export const hasMyReaction = ({ my }: Reactions, kind: string): boolean => my?.includes(kind) === true;
 
 /** The expected numbers after the user has added or removed a reaction. They are shown until the server responds. */
-export function predictReactions(now: Reactions, kind: ReactionKind, on: boolean): Required<Reactions> {
-  const counts = new Map<string, number>(sortReactionsByCount(now));
-  const others = (now.my ?? []).filter((own) => own !== kind);
-  const count = (which: string, by: number): unknown => counts.set(which, (counts.get(which) ?? 0) + by);
-  if (on) for (const other of others) count(other, -1);
-  count(kind, on ? 1 : -1);
-  return { reactions: Object.fromEntries([...counts].filter(([, left]) => left > 0)), my: on ? [kind] : others };
+export function predictReactions(current: Reactions, kind: ReactionKind, isAdded: boolean): Required<Reactions> {
+  const counts = new Map<string, number>(sortReactionsByCount(current));
+  const others = (current.my ?? []).filter((myKind) => myKind !== kind);
+  const changeCount = (which: string, by: number): unknown => counts.set(which, (counts.get(which) ?? 0) + by);
+  if (isAdded) for (const other of others) changeCount(other, -1);
+  changeCount(kind, isAdded ? 1 : -1);
+  return { reactions: Object.fromEntries([...counts].filter(([, left]) => left > 0)), my: isAdded ? [kind] : others };
 }

@@ -46,13 +46,13 @@ export type ReactionPaint = keyof typeof DEFS | `#${string}`;
 
 export const paint = (name: ReactionPaint): string => (name.startsWith('#') ? name : `url(#rx-${name})`);
 
-function gradient([name, [form, stops]]: [string, readonly [keyof typeof FORMS, string]]): Markup {
-  const tag = form === 'lit' || form === 'centred' ? 'radialGradient' : 'linearGradient';
+function gradient([name, [shape, stops]]: [string, readonly [keyof typeof FORMS, string]]): Markup {
+  const tag = shape === 'lit' || shape === 'centred' ? 'radialGradient' : 'linearGradient';
   const marks = stops.split(', ').map((stop) => {
     const [color, offset, opacity = 1] = stop.split(' ');
     return html`<stop offset="${offset}" stop-opacity="${opacity}" stop-color="${color}"/>`;
   });
-  return html`<${tag} id="rx-${name}" ${FORMS[form]}>${marks}</${tag}>`;
+  return html`<${tag} id="rx-${name}" ${FORMS[shape]}>${marks}</${tag}>`;
 }
 
 let there = false;

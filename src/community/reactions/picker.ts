@@ -19,13 +19,13 @@ function place(list: HTMLElement, button: Element): void {
 }
 
 /** A second click on the button closes the pop-up. */
-export function picker(button: HTMLElement, record: Reactions, choose: (kind: ReactionKind) => void): void {
+export function picker(button: HTMLElement, record: Reactions, onChoose: (kind: ReactionKind) => void): void {
   if (!popGate(button)) return;
   const list = el(html`<div class="rx-list" role="group" tabindex="-1"></div>`);
-  const shown = new AbortController();
+  const abortController = new AbortController();
 
   function close(): void {
-    shown.abort();
+    abortController.abort();
     popDone(list);
     restoreFocus(list, button);
     list.remove();
@@ -38,7 +38,7 @@ export function picker(button: HTMLElement, record: Reactions, choose: (kind: Re
     option.addEventListener('pointerenter', () => play(option));
     option.addEventListener('click', () => {
       close();
-      choose(kind);
+      onChoose(kind);
     });
     list.append(option);
   }
@@ -49,9 +49,10 @@ export function picker(button: HTMLElement, record: Reactions, choose: (kind: Re
   });
   // A click on the button itself is handled by `popGate`. If the pop-up closed on pointer-down, the click would open it
   // again.
-  const outside = ({ target }: Event): unknown => [list, button].some((own) => own.contains(target as Node)) || close();
+  const closeIfOutside = ({ target }: Event): unknown =>
+    [list, button].some((own) => own.contains(target as Node)) || close();
   for (const type of ['pointerdown', 'wheel'])
-    document.addEventListener(type, outside, { capture: true, passive: true, signal: shown.signal });
+    document.addEventListener(type, closeIfOutside, { capture: true, passive: true, signal: abortController.signal });
   document.body.append(list);
   popSet(list, button, close);
   place(list, button);

@@ -22,31 +22,31 @@ type Find = (key: string) => ReactionTarget | undefined;
 const reacting = new Set<string>();
 
 function celebrate(bar: Element | null, kind: ReactionKind): void {
-  const find = (): Element | null => bar?.querySelector(`[data-vreact$="|${kind}"]`) ?? null;
-  const chip = find();
-  burst(chip, kind, find);
+  const findChip = (): Element | null => bar?.querySelector(`[data-vreact$="|${kind}"]`) ?? null;
+  const chip = findChip();
+  burst(chip, kind, findChip);
   const count = chip?.querySelector('b');
   count?.classList.add('bump');
   count?.addEventListener('animationend', () => count.classList.remove('bump'), { once: true });
 }
 
 /** Looks the post or reply up again after the request, because its list may have been reloaded in the meantime. */
-async function toggle(find: Find, key: string, kind: ReactionKind, button: Element): Promise<void> {
-  const tapped = find(key);
-  if (!tapped || reacting.has(key)) return;
+async function toggle(findTarget: Find, key: string, kind: ReactionKind, button: Element): Promise<void> {
+  const target = findTarget(key);
+  if (!target || reacting.has(key)) return;
   const show = (counts: Reactions | null): void => {
-    const { record } = find(key) ?? tapped;
+    const { record } = findTarget(key) ?? target;
     updateReactionChips(key, Object.assign(record, { reactions: counts?.reactions ?? {}, my: counts?.my ?? [] }));
   };
-  const before = { ...tapped.record };
-  const on = !hasMyReaction(before, kind);
+  const before = { ...target.record };
+  const isAdded = !hasMyReaction(before, kind);
   const bar = button.closest('.v-bar');
   reacting.add(key);
   haptic();
-  show(predictReactions(before, kind, on));
-  if (on) celebrate(bar, kind);
+  show(predictReactions(before, kind, isAdded));
+  if (isAdded) celebrate(bar, kind);
   try {
-    show(await tapped.send(kind, on));
+    show(await target.send(kind, isAdded));
   } catch (error) {
     show(before);
     showRequestError(error);
@@ -57,16 +57,16 @@ async function toggle(find: Find, key: string, kind: ReactionKind, button: Eleme
 
 const guest = (): boolean => needAccount(T('Чтобы ставить реакции, нужен аккаунт'));
 
-export function createReactionClickHandlers(find: Find): ClickHandlers {
+export function createReactionClickHandlers(findTarget: Find): ClickHandlers {
   return {
     vreact(value, chip) {
-      const cut = value.lastIndexOf('|');
-      const kind = value.slice(cut + 1);
-      if (!guest() && isKind(kind)) void toggle(find, value.slice(0, cut), kind, chip);
+      const separator = value.lastIndexOf('|');
+      const kind = value.slice(separator + 1);
+      if (!guest() && isKind(kind)) void toggle(findTarget, value.slice(0, separator), kind, chip);
     },
     vrxpick(key, button) {
-      const found = find(key);
-      if (!guest() && found) picker(button, found.record, (kind) => void toggle(find, key, kind, button));
+      const found = findTarget(key);
+      if (!guest() && found) picker(button, found.record, (kind) => void toggle(findTarget, key, kind, button));
     },
   };
 }

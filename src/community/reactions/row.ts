@@ -42,9 +42,9 @@ function chips(key: string, record: Reactions): Markup {
  * `buttons` follow the button that adds a reaction. With `hasLabel`, that button shows a text while there are no
  * reactions.
  */
-export function reactionsHtml(key: string, record: Reactions, acts: MarkupPart, named = false): Markup {
+export function reactionsHtml(key: string, record: Reactions, buttons: MarkupPart, hasLabel = false): Markup {
   const name = T('Реакция');
-  return html`<span class="rx-chips" data-vrx="${key}">${chips(key, record)}</span><span class="v-acts"><button type="button" class="v-act rx-add" data-vrxpick="${key}" aria-label="${name}">${icon('smile')}${named && html`<span>${name}</span>`}</button>${acts}</span>`;
+  return html`<span class="rx-chips" data-vrx="${key}">${chips(key, record)}</span><span class="v-acts"><button type="button" class="v-act rx-add" data-vrxpick="${key}" aria-label="${name}">${icon('smile')}${hasLabel && html`<span>${name}</span>`}</button>${buttons}</span>`;
 }
 
 /** Updates the reactions wherever the post or reply is shown. The rest of its card isn't drawn again. */

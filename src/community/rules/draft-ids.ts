@@ -5,16 +5,16 @@
  */
 import { uid } from '../../foundation/helpers';
 
-export function createDraftId(field: string): string {
-  return `${field}.${uid()}`;
+export function createDraftId(fieldId: string): string {
+  return `${fieldId}.${uid()}`;
 }
 
-export function hasFieldId(draft: string | null | undefined): boolean {
-  return draft?.includes('.') ?? false;
+export function hasFieldId(draftId: string | null | undefined): boolean {
+  return draftId?.includes('.') ?? false;
 }
 
 /** The smallest and the largest id that a draft of the same field can have, for a database query. */
-export function getFieldDraftRange(draft: string): [first: string, last: string] {
-  const [field = ''] = draft.split('.', 1);
-  return [field, `${field}.~`];
+export function getFieldDraftRange(draftId: string): [first: string, last: string] {
+  const [fieldId = ''] = draftId.split('.', 1);
+  return [fieldId, `${fieldId}.~`];
 }

@@ -54,13 +54,13 @@ function fromZeroUp(rating: number): RatingLevel {
 }
 
 function belowZero(rating: number): RatingLevel {
-  const row = NEG_LEVELS.findLastIndex(([from]) => from >= rating);
-  const [from, name, icon] = NEG_LEVELS[row] as Rank;
-  const [, nextName] = (NEG_LEVELS[row - 1] ?? LEVELS[0]) as Rank;
-  const deeper = NEG_LEVELS[row + 1];
+  const index = NEG_LEVELS.findLastIndex(([from]) => from >= rating);
+  const [from, name, icon] = NEG_LEVELS[index] as Rank;
+  const [, nextName] = (NEG_LEVELS[index - 1] ?? LEVELS[0]) as Rank;
+  const deeper = NEG_LEVELS[index + 1];
   const [floor, next] = [deeper ? deeper[0] + 1 : 2 * from, from + 1];
   const part = Math.max(0, (rating - floor) / (next - floor));
-  return { i: -(row + 1), key: `ng${row + 1}`, name, icon, from, next, nextName, part, neg: true };
+  return { i: -(index + 1), key: `ng${index + 1}`, name, icon, from, next, nextName, part, neg: true };
 }
 
 /** The rank for a rating. Anything that isn't a number counts as 0. */

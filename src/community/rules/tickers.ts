@@ -11,8 +11,8 @@ export function isTicker(text: string): boolean {
  * Reads tickers from a list, or from a text in which spaces, commas or semicolons separate them. Returns at most
  * `FAV_MAX` different tickers in upper case.
  */
-export function parseTickers(typed: readonly unknown[] | string | null | undefined): string[] {
-  const pieces = Array.isArray(typed) ? typed : String(typed ?? '').split(/[\s,;]+/);
+export function parseTickers(input: readonly unknown[] | string | null | undefined): string[] {
+  const pieces = Array.isArray(input) ? input : String(input ?? '').split(/[\s,;]+/);
   const tickers = pieces.map((piece) =>
     String(piece ?? '')
       .toUpperCase()

@@ -83,20 +83,20 @@ export class ReplyForm {
   }
 
   /** Null if there is no draft. */
-  restoreReply(begun: UnsentReply | null): void {
-    this.field.value = begun?.text ?? '';
-    this.sending = begun?.sending ?? createSubmission();
-    this.replyTo = begun?.replyTo ?? null;
+  restoreReply(unsent: UnsentReply | null): void {
+    this.field.value = unsent?.text ?? '';
+    this.sending = unsent?.sending ?? createSubmission();
+    this.replyTo = unsent?.replyTo ?? null;
   }
 
   /** Asks the server whether the last reply, whose response was lost, was published. */
   async recoverSentReply(): Promise<void> {
     const { sending } = this;
-    const { unheard } = sending;
-    const reply = unheard && (await fetchSubmittedRecord<FeedReply>(unheard.draft));
-    if (!reply || this.sending !== sending || sending.unheard !== unheard) return;
+    const { unheard: unconfirmed } = sending;
+    const reply = unconfirmed && (await fetchSubmittedRecord<FeedReply>(unconfirmed.draft));
+    if (!reply || this.sending !== sending || sending.unheard !== unconfirmed) return;
     this.sending = createSubmission();
-    this.takeOut(unheard.typed);
+    this.takeOut(unconfirmed.typed);
     this.published(reply);
   }
 
@@ -109,13 +109,13 @@ export class ReplyForm {
   }
 
   draw(): void {
-    const mayWrite = server.signedIn() && Boolean(server.user()?.nick);
-    if (mayWrite) setHtml(this.above, html`${this.replyTo && targetLine(this.replyTo)}`);
+    const canWrite = server.signedIn() && Boolean(server.user()?.nick);
+    if (canWrite) setHtml(this.above, html`${this.replyTo && targetLine(this.replyTo)}`);
     else if (server.signedIn()) setHtml(this.above, gate('vrname', T('Выберите имя в «Ruzer», чтобы ответить')));
     else setHtml(this.above, gate('vracc', T('Войдите, чтобы ответить')));
-    this.interrupted ||= !mayWrite && document.activeElement === this.field;
-    this.row.hidden = !mayWrite;
-    if (mayWrite && this.interrupted) this.focus();
+    this.interrupted ||= !canWrite && document.activeElement === this.field;
+    this.row.hidden = !canWrite;
+    if (canWrite && this.interrupted) this.focus();
   }
 
   /** Null for an answer to the post. */
@@ -147,11 +147,11 @@ export class ReplyForm {
   private async send(): Promise<void> {
     const { field, sendButton } = this;
     if (!field.value.trim() || sendButton.disabled) return;
-    const typed = { text: field.value, replyTo: this.replyTo?.id ?? null };
+    const input = { text: field.value, replyTo: this.replyTo?.id ?? null };
     try {
-      const asked = submitOnce(this.sending, typed, (draft) => this.post(typed, draft));
-      const { row, isFormer } = await disableWhilePending(sendButton, asked);
-      if (!isFormer) this.takeOut(typed);
+      const request = submitOnce(this.sending, input, (draft) => this.post(input, draft));
+      const { row, isFormer } = await disableWhilePending(sendButton, request);
+      if (!isFormer) this.takeOut(input);
       this.published(row);
     } catch (error) {
       if (getRequestErrorCode(error) === 'profile_required') this.chooseName();

@@ -17,20 +17,20 @@ export function quoteHtml({ id, author, text }: FeedReply): Markup {
 /** Shows the reply that was answered, or only its author if that reply isn't loaded. */
 export function renderRepliedTo(
   { replyTo }: Pick<FeedReply, 'replyTo'>,
-  find: (id: string) => FeedReply | undefined,
+  findReply: (id: string) => FeedReply | undefined,
 ): MarkupPart {
   if (!replyTo) return null;
-  const loaded = find(replyTo.id);
+  const loaded = findReply(replyTo.id);
   if (loaded) return quoteHtml(loaded);
   const words = replyTo.author ? T('ответ {a}', { a: replyTo.author }) : T('ответ на удалённый комментарий');
   return html`<p class="v-to" data-vrto="${replyTo.id}">${icon('chat')}<span class="ell">${words}</span></p>`;
 }
 
-export function replyHtml(reply: FeedReply, find: (id: string) => FeedReply | undefined): Markup {
+export function replyHtml(reply: FeedReply, findReply: (id: string) => FeedReply | undefined): Markup {
   const { id } = reply;
   const answer = html`<button type="button" class="v-act" data-vrreply="${id}">${T('Ответить')}</button>`;
   return html`<article class="v-reply" data-vrid="${id}">
     <div class="v-head">${authorHtml(reply, 26)}${timeHtml(reply.at)}${renderMenuButton('vrmenu', id)}</div>
-    ${renderRepliedTo(reply, find)}<p class="v-text" dir="auto">${reply.text}</p>
+    ${renderRepliedTo(reply, findReply)}<p class="v-text" dir="auto">${reply.text}</p>
     <div class="v-bar">${reply.reactions ? reactionsHtml(REPLY_KEY + id, reply, answer) : answer}</div></article>`;
 }

@@ -65,20 +65,20 @@ class Thread implements PostHolder {
   private writer = this.userId;
 
   constructor(private readonly post: Post) {
-    const unlisten = QZ.on('server:account', () => this.accountChanged());
+    const unsubscribe = QZ.on('server:account', () => this.accountChanged());
     this.sheet = openSheet({
       title: T('Обсуждение'),
       cls: 'v-thread',
       body: postHtml(post, true),
       onClose: () => {
-        unlisten();
+        unsubscribe();
         postHolders.delete(this);
         openThread = null;
-        keep();
+        saveDraft();
       },
     });
     this.area.restoreReply(unsent.get(this.place));
-    const keep = unsent.autosave(
+    const saveDraft = unsent.autosave(
       this.area.element,
       () => this.place,
       () => this.area.unsentReply,

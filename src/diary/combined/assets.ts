@@ -54,14 +54,14 @@ function copyAs(
   id: string,
   { member, asset }: Held,
   group: readonly Held[],
-  catIn: (member: MemberPortfolio) => (name: string) => string,
+  getCategoryNameMapping: (member: MemberPortfolio) => (name: string) => string,
 ): Asset {
   const apiPx = asset.apiPx ?? group.find((one) => one.asset.apiPx)?.asset.apiPx;
   const { entry, ...kept } = asset;
   return {
     ...kept,
     id,
-    cat: catIn(member)(asset.cat),
+    cat: getCategoryNameMapping(member)(asset.cat),
     archived: group.every((one) => one.asset.archived),
     ...(apiPx && { apiPx }),
     // A manual average price was set for the units of one portfolio, so an asset that several members hold can't take
@@ -72,7 +72,7 @@ function copyAs(
 
 export function mergeMemberAssets(
   members: readonly MemberPortfolio[],
-  catIn: (member: MemberPortfolio) => (name: string) => string,
+  getCategoryNameMapping: (member: MemberPortfolio) => (name: string) => string,
 ): CombinedAssets {
   const assets: Asset[] = [];
   const taken = new Set<string>();
@@ -82,12 +82,12 @@ export function mergeMemberAssets(
     if (!best) continue;
     const id = freeId(best.asset.id, taken);
     taken.add(id);
-    assets.push(copyAs(id, best, group, catIn));
+    assets.push(copyAs(id, best, group, getCategoryNameMapping));
     for (const { member, asset } of group) ids.get(member)?.set(asset.id, id);
   }
-  const idIn = (member: MemberPortfolio): ((id: string) => string) => {
-    const own = ids.get(member);
-    return (id) => own?.get(id) ?? id;
+  const getAssetIdMapping = (member: MemberPortfolio): ((id: string) => string) => {
+    const ownIds = ids.get(member);
+    return (id) => ownIds?.get(id) ?? id;
   };
-  return { assets, idIn };
+  return { assets, idIn: getAssetIdMapping };
 }

@@ -16,41 +16,41 @@ import { describeMember, type PortfolioLoader, loadMembers, type MappedMember } 
 import type { Diary } from '../types';
 
 /** Builds the document of a combined portfolio from its members. The stored document `combined` isn't changed. */
-export function build(sum: Diary, load?: PortfolioLoader): Diary {
-  const { members: found, missing, reported: start } = loadMembers(sum, load);
-  const { categories, catAlias, nameIn } = mergeMemberCategories(found);
-  const { assets, idIn } = mergeMemberAssets(found, nameIn);
+export function build(combined: Diary, load?: PortfolioLoader): Diary {
+  const { members: found, missing, reported: lastReportDay } = loadMembers(combined, load);
+  const { categories, catAlias, nameIn: getCategoryNameMapping } = mergeMemberCategories(found);
+  const { assets, idIn: getAssetIdMapping } = mergeMemberAssets(found, getCategoryNameMapping);
   const members = found.map((member): MappedMember => ({
     ...member,
-    names: { asset: idIn(member), cat: nameIn(member) },
+    names: { asset: getAssetIdMapping(member), cat: getCategoryNameMapping(member) },
   }));
 
   // Members' figures from outdated closing rules are marked for a recheck. Otherwise they would win over better figures
   // that the combined portfolio has found, and it would look these up again at every opening.
   for (const { doc } of members) markOldDaysForRecheck(doc);
-  const own = sum.days.filter(({ d, m }) => d && !m);
-  const shares = groupAssetsByCurrency({ assets });
-  const closed = mergeMemberClosedDays(members, own, start, shares);
-  applyQuotesToDays({ ...sum, days: closed }, shares);
-  const { needsReimport: _, ...kept } = sum;
+  const ownDays = combined.days.filter(({ d, m }) => d && !m);
+  const listAssetsInCurrency = groupAssetsByCurrency({ assets });
+  const closed = mergeMemberClosedDays(members, ownDays, lastReportDay, listAssetsInCurrency);
+  applyQuotesToDays({ ...combined, days: closed }, listAssetsInCurrency);
+  const { needsReimport: _, ...kept } = combined;
   return {
     ...kept,
     ...createEmptyDerivedData(),
-    live: sum.live,
-    settings: { ...sum.settings, pfKind: 'sum', setup: 'done' },
+    live: combined.live,
+    settings: { ...combined.settings, pfKind: 'sum', setup: 'done' },
     assets,
     categories,
     catAlias,
     subPlans: mergeMemberSubPlans(members),
-    ops: members.flatMap((member) => convertMemberOperations(member, start)),
+    ops: members.flatMap((member) => convertMemberOperations(member, lastReportDay)),
     stakes: members.flatMap((member) => convertMemberStakes(member, assets)),
     inflowEdits: mergeMemberInflowEdits(members),
-    baseline: start ? mergeMemberBaselines(members, start) : null,
-    days: [...(start ? sumMemberDays(members, start) : []), ...closed],
+    baseline: lastReportDay ? mergeMemberBaselines(members, lastReportDay) : null,
+    days: [...(lastReportDay ? sumMemberDays(members, lastReportDay) : []), ...closed],
     sum: {
-      created: sum.createdAt,
-      ...sum.sum,
-      members: [...(sum.sum?.members ?? [])],
+      created: combined.createdAt,
+      ...combined.sum,
+      members: [...(combined.sum?.members ?? [])],
       built: Date.now(),
       missing,
       info: members.map(describeMember),

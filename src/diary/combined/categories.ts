@@ -17,20 +17,20 @@ function copyAs({ fund: _, ...kept }: Category, name: string, fund: string): Cat
 
 export function mergeMemberCategories(members: readonly MemberPortfolio[]): CombinedCategories {
   const fund = members[0] ? fundName(members[0].doc) : FUND;
-  const nameIn = ({ doc }: MemberPortfolio): ((name: string) => string) => {
+  const getCategoryNameMapping = ({ doc }: MemberPortfolio): ((name: string) => string) => {
     const own = fundName(doc);
     return (name) => (name === own ? fund : name);
   };
   const categories = new Map<string, Category>();
   const catAlias = Object.create(null) as Diary['catAlias'];
   for (const member of members) {
-    const named = nameIn(member);
+    const getName = getCategoryNameMapping(member);
     for (const one of member.doc.categories) {
-      const name = named(one.name);
+      const name = getName(one.name);
       if (!categories.has(name)) categories.set(name, copyAs(one, name, fund));
     }
-    for (const [old, name] of Object.entries(member.doc.catAlias)) catAlias[old] ??= named(name);
+    for (const [old, name] of Object.entries(member.doc.catAlias)) catAlias[old] ??= getName(name);
   }
   const first = categories.has(fund) ? [] : [{ ...fundCat(), name: fund }];
-  return { categories: [...first, ...categories.values()], catAlias, nameIn };
+  return { categories: [...first, ...categories.values()], catAlias, nameIn: getCategoryNameMapping };
 }

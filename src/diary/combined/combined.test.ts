@@ -75,19 +75,20 @@ describe('a sum of portfolios', () => {
         const members = lists.map((list) => diary({ ops: list, days: structuredClone(days) }));
         const books = members.map((member) => computeDiaryOn(structuredClone(member), TODAY));
         const sum = computeDiaryOn(sumOf(members), TODAY);
-        const total = (of: (book: typeof sum) => number): number => books.reduce((all, book) => all + of(book), 0);
+        const total = (of: (computed: typeof sum) => number): number =>
+          books.reduce((all, computed) => all + of(computed), 0);
         for (const view of sum.views)
           for (const money of ['usd', 'rub'] as const)
             expect(view[money]).toBeCloseTo(
-              total((book) => book.viewByDate.get(view.d)?.[money] ?? 0),
+              total((computed) => computed.viewByDate.get(view.d)?.[money] ?? 0),
               5,
             );
         for (const id of ['USDT', 'BTC', 'ETH'])
           expect(sum.walk.final.q[id] ?? 0).toBeCloseTo(
-            total(({ walk }) => walk.final.q[id] ?? 0),
+            total(({ walk: ledger }) => ledger.final.q[id] ?? 0),
             6,
           );
-        const flow = ({ walk }: typeof sum): number => walk.steps.reduce((all, step) => all + step.flow, 0);
+        const flow = ({ walk: ledger }: typeof sum): number => ledger.steps.reduce((all, step) => all + step.flow, 0);
         expect(flow(sum)).toBeCloseTo(total(flow), 5);
       }),
       { numRuns: 200 },
@@ -349,13 +350,15 @@ describe('a sum of portfolios', () => {
       const member = holding(5);
       return { ...member, ops: [...member.ops, ...ops], stakes: [{ ...terms }] };
     });
-    const book = computeDiaryOn(sumOf(members), TODAY);
+    const computed = computeDiaryOn(sumOf(members), TODAY);
     const own = members.map((member) => computeDiaryOn(member, TODAY).walk.final.q['BTC'] ?? 0);
-    expect([stakedQty(book.index, 'BTC', TODAY).q, book.walk.final.q['BTC']]).toEqual([
+    expect([stakedQty(computed.index, 'BTC', TODAY).q, computed.walk.final.q['BTC']]).toEqual([
       55,
       expect.closeTo(sum(own), 9),
     ]);
-    expect([...getHoldingsByMember(book, 'BTC', TODAY).values()]).toEqual(own.map((units) => expect.closeTo(units, 9)));
+    expect([...getHoldingsByMember(computed, 'BTC', TODAY).values()]).toEqual(
+      own.map((units) => expect.closeTo(units, 9)),
+    );
   });
 
   it('keeps the days that it closed itself, and lets its members know better', () => {

@@ -33,22 +33,22 @@ function lastView({ views }: MemberPortfolio, day: Day): DayView | null {
 
 /** Adds up the members' values on one day. A member without a view of that day counts with its last earlier view. */
 function summedDay(d: Day, members: readonly MappedMember[]): DayRecord {
-  const seen = members.flatMap((member) => {
+  const memberViews = members.flatMap((member) => {
     const view = lastView(member, d);
     return view ? [{ view, names: member.names }] : [];
   });
-  const own = seen.find(({ view }) => view.d === d);
+  const own = memberViews.find(({ view }) => view.d === d);
   // Rates of the day itself take precedence over older ones.
-  const upToOwn = own ? seen.slice(0, seen.indexOf(own)) : seen;
+  const upToOwn = own ? memberViews.slice(0, memberViews.indexOf(own)) : memberViews;
   const rates = ratesOf((own ? [own, ...upToOwn] : upToOwn).map(({ view }) => view));
 
   const total = (valueOf: (view: DayView) => number | null): number | null => {
-    const values = seen.map(({ view }) => valueOf(view) ?? NaN);
+    const values = memberViews.map(({ view }) => valueOf(view) ?? NaN);
     return values.some(Number.isNaN) ? null : sum(values);
   };
-  const usd = sum(seen, ({ view }) => view.usd);
+  const usd = sum(memberViews, ({ view }) => view.usd);
   const cats = createAmounts();
-  for (const { view, names } of seen) sumRenamedAmounts(view.cats ?? {}, names.cat, cats);
+  for (const { view, names } of memberViews) sumRenamedAmounts(view.cats ?? {}, names.cat, cats);
   return {
     d,
     src: 'excel',
@@ -57,15 +57,15 @@ function summedDay(d: Day, members: readonly MappedMember[]): DayRecord {
     usd,
     ...convertToRublesAndBitcoin(usd, { ...rates, rub: total(({ rub }) => rub), btc: total(({ btc }) => btc) }),
     // A member's income since its previous view counts on the day of its next view.
-    pnl: sum(seen, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0)),
+    pnl: sum(memberViews, ({ view }) => (view.d === d ? (view.pnl ?? 0) : 0)),
     cats,
-    ...(seen.every(({ view }) => view.a) && { assets: heldOn(seen) }),
+    ...(memberViews.every(({ view }) => view.a) && { assets: heldOn(memberViews) }),
   };
 }
 
-function heldOn(seen: readonly { view: DayView; names: MemberNameMapping }[]): StoredPrices {
+function heldOn(memberViews: readonly { view: DayView; names: MemberNameMapping }[]): StoredPrices {
   const held = Object.create(null) as Record<string, { q: number; p: number }>;
-  for (const { view, names } of seen) {
+  for (const { view, names } of memberViews) {
     for (const [id, { q, p }] of Object.entries(view.a ?? {})) {
       const one = (held[names.asset(id)] ??= { q: 0, p });
       one.q += q;
@@ -93,10 +93,10 @@ export function mergeMemberBaselines(members: readonly MappedMember[], d: Day): 
   const q = createAmounts();
   const alloc = Object.create(null) as Allocation;
   for (const {
-    walk,
+    walk: ledger,
     names: { asset, cat },
   } of members) {
-    const state = stateAt(walk, d);
+    const state = stateAt(ledger, d);
     sumRenamedAmounts(state.q, asset, q);
     for (const [name, { a }] of Object.entries(state.alloc))
       sumRenamedAmounts(a, asset, (alloc[cat(name)] ??= { a: createAmounts() }).a);
@@ -142,45 +142,45 @@ function summedOf(
  */
 export function mergeMemberClosedDays(
   members: readonly MappedMember[],
-  own: readonly DayRecord[],
-  after: Day,
-  shares: AssetsByCurrency,
+  ownDays: readonly DayRecord[],
+  afterDay: Day,
+  listAssetsInCurrency: AssetsByCurrency,
 ): DayRecord[] {
   const days = new Map<Day, DayRecord>();
-  const hear = (day: DayRecord, ids: readonly string[], names: MemberNameMapping): void => {
-    const known = days.get(day.d);
-    if (known) days.set(day.d, withBetterFigures(known, day, shares, ids, names.asset));
+  const addFigures = (day: DayRecord, ids: readonly string[], names: MemberNameMapping): void => {
+    const knownDay = days.get(day.d);
+    if (knownDay) days.set(day.d, withBetterFigures(knownDay, day, listAssetsInCurrency, ids, names.asset));
   };
-  const notHeld: (() => void)[] = [];
-  for (const { doc, walk, names } of members) {
-    const sweep = new HoldingsCursor(new DiaryIndex(doc), walk.base, walk.steps);
+  const additionsForUnheldAssets: (() => void)[] = [];
+  for (const { doc, walk: ledger, names } of members) {
+    const cursor = new HoldingsCursor(new DiaryIndex(doc), ledger.base, ledger.steps);
     for (const day of doc.days) {
-      if (isReportedDay(day) || day.d <= after) continue;
-      const known = days.get(day.d);
+      if (isReportedDay(day) || day.d <= afterDay) continue;
+      const knownDay = days.get(day.d);
       const [held, others]: [string[], string[]] = [[], []];
       for (const id in day.assets) {
-        if (known && hasFinalPrice(known, names.asset(id))) continue;
-        sweep.moveTo(day.d);
-        (sweep.holds(id) ? held : others).push(id);
+        if (knownDay && hasFinalPrice(knownDay, names.asset(id))) continue;
+        cursor.moveTo(day.d);
+        (cursor.holds(id) ? held : others).push(id);
       }
       // The member's price record is used without a copy when all its prices count and all asset ids stay the same.
       // This is safe because the members' documents were read for this merge alone.
-      const isSame = !known && others.length === 0 && held.every((id) => names.asset(id) === id);
-      if (known) hear(day, held, names);
+      const isSame = !knownDay && others.length === 0 && held.every((id) => names.asset(id) === id);
+      if (knownDay) addFigures(day, held, names);
       else days.set(day.d, summedOf(day, isSame ? day : renamed(day, held, names.asset)));
-      if (others.length > 0) notHeld.push(() => hear(day, others, names));
+      if (others.length > 0) additionsForUnheldAssets.push(() => addFigures(day, others, names));
     }
   }
-  for (const hearLater of notHeld) hearLater();
-  for (const day of own) {
-    const known = days.get(day.d);
-    if (known) {
-      const better = withBetterFigures(known, day, shares);
+  for (const addLater of additionsForUnheldAssets) addLater();
+  for (const day of ownDays) {
+    const knownDay = days.get(day.d);
+    if (knownDay) {
+      const better = withBetterFigures(knownDay, day, listAssetsInCurrency);
       const { m: _, ...ownDay } = better;
       // A day to which the combined portfolio adds figures or its own candle loses the mark `m`, so that it is stored
       // in the combined portfolio's file. The candles of the members aren't used.
-      days.set(day.d, better === known && !day.ohlc ? known : { ...ownDay, ...(day.ohlc && { ohlc: day.ohlc }) });
-    } else if (day.d > after) days.set(day.d, day);
+      days.set(day.d, better === knownDay && !day.ohlc ? knownDay : { ...ownDay, ...(day.ohlc && { ohlc: day.ohlc }) });
+    } else if (day.d > afterDay) days.set(day.d, day);
   }
   return [...days.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));
 }

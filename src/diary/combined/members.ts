@@ -58,23 +58,23 @@ function usable(id: string, load: PortfolioLoader): Diary | null {
   return doc;
 }
 
-function memberOf(id: string, doc: Diary, reported: Day): MemberPortfolio {
-  const { walk, views } = reported
+function memberOf(id: string, doc: Diary, lastReportDay: Day): MemberPortfolio {
+  const { walk: ledger, views } = lastReportDay
     ? computeDiary(doc, getMarketSnapshot())
     : { walk: replayLedger(new DiaryIndex(doc), dayNow()), views: [] };
-  return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, walk, views };
+  return { id, name: entry(id)?.name || doc.settings.portfolioName || id, doc, walk: ledger, views };
 }
 
 /** Loads the members in the order in which the combined portfolio lists them. */
-export function loadMembers(sum: Diary, load: PortfolioLoader = readPortfolio): LoadedMembers {
-  const ids = sum.sum?.members ?? [];
-  const found = ids.map((id) => ({ id, doc: id === sum.pfId ? null : attempt(id, () => usable(id, load)) }));
-  const reported = found.reduce(
+export function loadMembers(combined: Diary, load: PortfolioLoader = readPortfolio): LoadedMembers {
+  const ids = combined.sum?.members ?? [];
+  const found = ids.map((id) => ({ id, doc: id === combined.pfId ? null : attempt(id, () => usable(id, load)) }));
+  const lastReportDay = found.reduce(
     (last, { doc }) => (doc?.baseline && doc.baseline.d > last ? doc.baseline.d : last),
     '',
   );
-  const members = found.flatMap(({ id, doc }) => (doc && attempt(id, () => memberOf(id, doc, reported))) ?? []);
-  return { members, missing: ids.filter((id) => !members.some((one) => one.id === id)), reported };
+  const members = found.flatMap(({ id, doc }) => (doc && attempt(id, () => memberOf(id, doc, lastReportDay))) ?? []);
+  return { members, missing: ids.filter((id) => !members.some((one) => one.id === id)), reported: lastReportDay };
 }
 
 /** What the combined portfolio stores about a member to show it in lists. */

@@ -14,17 +14,17 @@ export function memberIds(doc: Diary | null = get()): string[] {
 }
 
 /** Rebuilds the open combined portfolio from its members. Returns false when another kind of portfolio is open. */
-export function refresh(quiet = false): boolean {
+export function refresh(isQuiet = false): boolean {
   const doc = get();
   if (!doc || !isCombinedPortfolio(doc)) return false;
   set(openable(doc));
-  void QZ.app?.afterDataChange(quiet ? undefined : T('Общий портфель обновлён'));
+  void QZ.app?.afterDataChange(isQuiet ? undefined : T('Общий портфель обновлён'));
   return true;
 }
 
 /** Changes which portfolios a combined portfolio adds up. Returns whether the change was saved. */
-export function setMembers(id: string, ids: readonly string[]): boolean {
-  const members = [...new Set(ids.filter(Boolean))];
+export function setMembers(id: string, memberIdList: readonly string[]): boolean {
+  const members = [...new Set(memberIdList.filter(Boolean))];
   const open = id === current();
   const doc = open ? get() : readPortfolio(id);
   if (!doc || !isCombinedPortfolio(doc)) return false;

@@ -10,22 +10,22 @@ import type { Amounts, Asset, Day, Diary, InflowEdits, HoldingMove, Operation, O
 
 /** Renames the keys of a record. Values whose keys become equal are added up. */
 export function sumRenamedAmounts(
-  units: Readonly<Amounts>,
-  nameOf: (name: string) => string,
-  into = createAmounts(),
+  amounts: Readonly<Amounts>,
+  getNewName: (name: string) => string,
+  total = createAmounts(),
 ): Amounts {
-  for (const [name, value] of Object.entries(units)) {
-    const key = nameOf(name);
-    into[key] = (into[key] ?? 0) + (Number(value) || 0);
+  for (const [name, value] of Object.entries(amounts)) {
+    const key = getNewName(name);
+    total[key] = (total[key] ?? 0) + (Number(value) || 0);
   }
-  return into;
+  return total;
 }
 
 /** Renames the keys of a record. When keys become equal, the first value is kept. */
-function firstOf(values: Readonly<Amounts>, nameOf: (name: string) => string): Amounts {
-  const kept = createAmounts();
-  for (const [name, value] of Object.entries(values)) kept[nameOf(name)] ??= value;
-  return kept;
+function firstOf(values: Readonly<Amounts>, getNewName: (name: string) => string): Amounts {
+  const renamed = createAmounts();
+  for (const [name, value] of Object.entries(values)) renamed[getNewName(name)] ??= value;
+  return renamed;
 }
 
 function movesIn({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMapping): OperationMoves {
@@ -45,9 +45,13 @@ function movesIn({ flow, moves }: OperationMoves, { asset, cat }: MemberNameMapp
  * An operation such as "hold 3 BTC" refers to the holdings of its own portfolio, so each operation after `afterDay`
  * carries the moves that it made there. Earlier operations are only shown in the journal.
  */
-export function convertMemberOperations({ id: member, doc, walk, names }: MappedMember, after: Day): Operation[] {
+export function convertMemberOperations(
+  { id: member, doc, walk: ledger, names }: MappedMember,
+  afterDay: Day,
+): Operation[] {
   const results = new Map<Operation, OperationMoves>();
-  for (const { d, entries } of walk.steps) if (d > after) for (const entry of entries) results.set(entry.op, entry);
+  for (const { d, entries } of ledger.steps)
+    if (d > afterDay) for (const entry of entries) results.set(entry.op, entry);
   // The transfer of a deleted category's leftover units is generated, not stored. The combined portfolio can't generate
   // it, because another member may still have that category.
   const handedOver = [...results]
@@ -82,12 +86,12 @@ export function convertMemberOperations({ id: member, doc, walk, names }: Mapped
  * the rewards again. Without this record they would go to the category that took over the leftover units, which
  * contains them already.
  */
-function formerPayees({ doc, walk, names }: MappedMember, stake: string): Stake['paidInto'] {
-  const gone = new Set(doc.formerCats?.map(({ name }) => name));
+function formerPayees({ doc, walk: ledger, names }: MappedMember, stake: string): Stake['paidInto'] {
+  const deletedCategories = new Set(doc.formerCats?.map(({ name }) => name));
   const payees: Record<Day, string> = {};
-  for (const { op, moves } of walk.steps.flatMap(({ entries }) => entries)) {
+  for (const { op, moves } of ledger.steps.flatMap(({ entries }) => entries)) {
     const to = moves[0]?.to;
-    if (op.gen && op.stake === stake && to && gone.has(to)) payees[op.d] = names.cat(to);
+    if (op.gen && op.stake === stake && to && deletedCategories.has(to)) payees[op.d] = names.cat(to);
   }
   return payees;
 }
@@ -96,8 +100,8 @@ function formerPayees({ doc, walk, names }: MappedMember, stake: string): Stake[
  * Converts a member's stakes. `assets` are those of the combined portfolio, where an asset belongs to one category even
  * if the members have it in different ones.
  */
-export function convertMemberStakes(named: MappedMember, assets: readonly Asset[]): Stake[] {
-  const { id: member, doc, names } = named;
+export function convertMemberStakes(mappedMember: MappedMember, assets: readonly Asset[]): Stake[] {
+  const { id: member, doc, names } = mappedMember;
   const index = new DiaryIndex(doc);
   return doc.stakes.map((stake) => {
     const asset = names.asset(stake.asset);
@@ -105,7 +109,7 @@ export function convertMemberStakes(named: MappedMember, assets: readonly Asset[
     return {
       ...stake,
       ...(assets.some((one) => one.id === asset && one.cat !== cat) && { cat }),
-      ...(doc.formerCats && { paidInto: formerPayees(named, stake.id) }),
+      ...(doc.formerCats && { paidInto: formerPayees(mappedMember, stake.id) }),
       id: `${member}~${stake.id}`,
       asset,
       pf: member,

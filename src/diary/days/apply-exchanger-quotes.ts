@@ -16,18 +16,23 @@ import { getKnownRate, type AssetsByCurrency, withRate } from './merge-day-recor
  */
 export function collectQuotesFromDays({ days, live, settings }: Diary): void {
   const found: ExchangerQuotesByDay = {};
-  const add = (day: string, code: string, rate: number | null | undefined, buy: number | null | undefined): void => {
-    if (rate && !settings.heard?.[day]?.[code]) (found[day] ??= {})[code] = { rate, ...(buy && { buy }) };
+  const add = (
+    day: string,
+    currency: string,
+    rate: number | null | undefined,
+    buy: number | null | undefined,
+  ): void => {
+    if (rate && !settings.heard?.[day]?.[currency]) (found[day] ??= {})[currency] = { rate, ...(buy && { buy }) };
   };
   for (const day of days.slice(-MAX_QUOTE_DAYS)) {
     if (isReportedDay(day) || !(day.fxBuy || day.fxb)) continue;
-    for (const code of ['RUB', ...Object.keys(day.fxb ?? {})]) {
-      const { rate, buy } = getKnownRate(day, code) ?? {};
-      if (buy) add(day.d, code, rate, buy);
+    for (const currency of ['RUB', ...Object.keys(day.fxb ?? {})]) {
+      const { rate, buy } = getKnownRate(day, currency) ?? {};
+      if (buy) add(day.d, currency, rate, buy);
     }
   }
   for (const [day, { sell, buy }] of Object.entries(live?.offered ?? {})) {
-    for (const code of Object.keys(sell)) add(day, code, sell[code], buy[code]);
+    for (const currency of Object.keys(sell)) add(day, currency, sell[currency], buy[currency]);
   }
   if (Object.keys(found).length > 0) settings.heard = mergeExchangerQuotes(settings.heard, found);
   delete live?.offered;
@@ -40,20 +45,23 @@ export function collectQuotesFromDays({ days, live, settings }: Diary): void {
 function untold(day: DayRecord, settings: Settings): [code: string, heard: ExchangerQuote][] {
   const rates = settings.heard?.[day.d];
   if (!rates || isReportedDay(day)) return [];
-  return Object.entries(rates).filter(([code, one]) => {
-    const { rate, buy } = getKnownRate(day, code) ?? {};
-    const isSame = rate === one.rate && (!one.buy || buy === one.buy);
-    const stays = isSame || (rate && rate === fiatCfg(settings, code).manual);
-    return !stays && one.rate > 0 && !isAwaitingMidnightRate(one);
+  return Object.entries(rates).filter(([currency, quote]) => {
+    const { rate, buy } = getKnownRate(day, currency) ?? {};
+    const isSame = rate === quote.rate && (!quote.buy || buy === quote.buy);
+    const isKept = isSame || (rate && rate === fiatCfg(settings, currency).manual);
+    return !isKept && quote.rate > 0 && !isAwaitingMidnightRate(quote);
   });
 }
 
 /** Writes exchanger quotes into closed days. Returns how many days changed; the caller must rebuild the diary then. */
 export function applyQuotesToDays(
   { days, settings }: Pick<Diary, 'days' | 'settings'>,
-  quotedIn: AssetsByCurrency,
+  listAssetsInCurrency: AssetsByCurrency,
 ): number {
   return updateDayRecords(days, (day) =>
-    untold(day, settings).reduce((told, [code, heard]) => withRate(told, code, heard, quotedIn), day),
+    untold(day, settings).reduce(
+      (changedDay, [currency, quote]) => withRate(changedDay, currency, quote, listAssetsInCurrency),
+      day,
+    ),
   );
 }

@@ -23,7 +23,7 @@ import { adjustPriceForSplits } from './price-on-day';
  * The key under which a day's live prices also contain an exchange rate: the units of a currency for one dollar at
  * which prices in that currency were converted.
  */
-export const getLiveRateKey = (code: string): string => `__${code}`;
+export const getLiveRateKey = (currency: string): string => `__${currency}`;
 /** Matches the keys of exchange rates. The key of bitcoin's price has the same form. */
 const RATE = /^__([A-Z]{3})$/;
 
@@ -32,18 +32,18 @@ const RATE = /^__([A-Z]{3})$/;
  * A price whose currency has no rate on that day is left out.
  */
 export function convertPricesToDayRates(
-  seen: Readonly<Amounts>,
-  quotedIn: AssetsByCurrency,
+  seenPrices: Readonly<Amounts>,
+  listAssetsInCurrency: AssetsByCurrency,
   rates: DayExchangeRates,
 ): Amounts {
-  const prices: Amounts = Object.assign(Object.create(null), seen);
-  for (const [key, seenAt] of Object.entries(seen)) {
-    const code = RATE.exec(key)?.[1];
-    if (!code || key === BITCOIN_PRICE_KEY) continue;
-    const rate = getExchangeRate(rates, code);
-    for (const id of quotedIn(code)) {
+  const prices: Amounts = Object.assign(Object.create(null), seenPrices);
+  for (const [key, seenRate] of Object.entries(seenPrices)) {
+    const currency = RATE.exec(key)?.[1];
+    if (!currency || key === BITCOIN_PRICE_KEY) continue;
+    const rate = getExchangeRate(rates, currency);
+    for (const id of listAssetsInCurrency(currency)) {
       if (!rate) delete prices[id];
-      else if (prices[id]) prices[id] *= seenAt / rate;
+      else if (prices[id]) prices[id] *= seenRate / rate;
     }
   }
   return prices;
@@ -54,51 +54,51 @@ export function convertPricesToDayRates(
  * dollars at the day's own exchange rates.
  */
 export function toKnownPrice(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   { heardAt }: Pick<LiveRecord, 'heardAt'>,
   day: Day,
-  id: string,
-  p: number,
+  assetId: string,
+  price: number,
 ): KnownPrice {
-  return { p: adjustPriceForSplits(book, id, p, day), final: false, at: heardAt?.[day]?.[id] };
+  return { p: adjustPriceForSplits(computed, assetId, price, day), final: false, at: heardAt?.[day]?.[assetId] };
 }
 
 /**
  * A split that was entered later shows in which units a share's live price was quoted. Converts such prices in closed
  * days and returns how many days changed.
  */
-function tellUnits(book: ComputedDiary): number {
-  const counted = (day: DayRecord, id: string): DayRecord => {
+function tellUnits(computed: ComputedDiary): number {
+  const withAdjustedUnits = (day: DayRecord, id: string): DayRecord => {
     const known = getKnownPrice(day, id);
-    return known && !known.final ? withAdjustedPrice(day, id, adjustPriceForSplits(book, id, known.p, day.d)) : day;
+    return known && !known.final ? withAdjustedPrice(day, id, adjustPriceForSplits(computed, id, known.p, day.d)) : day;
   };
-  return updateDayRecords(book.doc.days, (day) => (day.awaits ?? []).reduce(counted, day));
+  return updateDayRecords(computed.doc.days, (day) => (day.awaits ?? []).reduce(withAdjustedUnits, day));
 }
 
 /**
  * Improves closed days with exchanger quotes and the live prices that this device received. Returns whether any day
  * changed; the caller must rebuild the diary then.
  */
-export function applyLivePricesToDays(book: ComputedDiary, today: Day): boolean {
-  const { doc, viewByDate } = book;
+export function applyLivePricesToDays(computed: ComputedDiary, today: Day): boolean {
+  const { doc, viewByDate } = computed;
   const { live } = doc;
-  const shares = groupAssetsByCurrency(doc);
-  const told = applyQuotesToDays(doc, shares) + tellUnits(book);
-  if (!live?.ended) return told > 0;
-  const open = new Set(missingDays(book, today));
+  const listAssetsInCurrency = groupAssetsByCurrency(doc);
+  const changedCount = applyQuotesToDays(doc, listAssetsInCurrency) + tellUnits(computed);
+  if (!live?.ended) return changedCount > 0;
+  const open = new Set(missingDays(computed, today));
   const closed = new Map(doc.days.map((day) => [day.d, day]));
-  const better = new Map<DayRecord, DayRecord>();
-  const waits = Object.entries(live.ended).filter(([d, ended]) => {
+  const improvedDays = new Map<DayRecord, DayRecord>();
+  const remaining = Object.entries(live.ended).filter(([d, ended]) => {
     const day = viewByDate.has(d) ? closed.get(d) : null;
     if (!day) return d >= today || open.has(d);
-    const prices = convertPricesToDayRates(ended, shares, day);
-    const held = Object.entries(qtyForDay(book, d) ?? {}).filter(([id, q]) => q && !book.index.isCash(id));
-    const known = held.map(([id]) => ({ id, ...toKnownPrice(book, live, d, id, prices[id] ?? 0) }));
-    better.set(day, withBetterPrices(day, known, shares));
+    const prices = convertPricesToDayRates(ended, listAssetsInCurrency, day);
+    const held = Object.entries(qtyForDay(computed, d) ?? {}).filter(([id, q]) => q && !computed.index.isCash(id));
+    const known = held.map(([id]) => ({ id, ...toKnownPrice(computed, live, d, id, prices[id] ?? 0) }));
+    improvedDays.set(day, withBetterPrices(day, known, listAssetsInCurrency));
     return Object.keys(ended).some((id) => !id.startsWith('__') && !prices[id]);
   });
-  const improved = updateDayRecords(doc.days, (day) => better.get(day) ?? day);
+  const improved = updateDayRecords(doc.days, (day) => improvedDays.get(day) ?? day);
   delete live.ended;
-  if (waits.length > 0) live.ended = Object.fromEntries(waits);
-  return told + improved > 0;
+  if (remaining.length > 0) live.ended = Object.fromEntries(remaining);
+  return changedCount + improved > 0;
 }

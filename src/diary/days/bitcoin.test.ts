@@ -25,10 +25,10 @@ describe('a listed fund with the ticker BTC is no bitcoin', () => {
   });
 
   it('so bitcoin’s own price tells what it is worth in bitcoin, now and at each close', () => {
-    const book = holding([bought], [closed('2024-03-05', { BTC: 40 }, { btcPx: 50_000 })]);
-    const live = liveView(book, { BTC: { p: 42, ch24: 0.05 }, __BTC: { p: 60_000 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+    const computed = holding([bought], [closed('2024-03-05', { BTC: 40 }, { btcPx: 50_000 })]);
+    const live = liveView(computed, { BTC: { p: 42, ch24: 0.05 }, __BTC: { p: 60_000 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
     expect([live.usd, live.btc]).toEqual([4200, 0.07]);
-    const next = closeDay(book, '2024-03-06', { BTC: 45 }, { btcPx: 60_000 }, EMPTY_MARKET_SNAPSHOT, TODAY);
+    const next = closeDay(computed, '2024-03-06', { BTC: 45 }, { btcPx: 60_000 }, EMPTY_MARKET_SNAPSHOT, TODAY);
     expect(next?.views.at(-1)).toMatchObject({ usd: 4500, btcPx: 60_000, btc: 0.075 });
   });
 

@@ -9,8 +9,15 @@ import { addDays } from '../../foundation/time/days';
 
 const TODAY = '2024-03-10';
 
-function close(book: ComputedDiary, day: Day, closes: Amounts): ComputedDiary {
-  const next = closeDay(book, day, closes, { src: 'auto', fx: getTestRubleRate(day) }, EMPTY_MARKET_SNAPSHOT, TODAY);
+function close(computed: ComputedDiary, day: Day, closes: Amounts): ComputedDiary {
+  const next = closeDay(
+    computed,
+    day,
+    closes,
+    { src: 'auto', fx: getTestRubleRate(day) },
+    EMPTY_MARKET_SNAPSHOT,
+    TODAY,
+  );
   if (!next) throw new Error(`${day} is closed`);
   return next;
 }
@@ -19,7 +26,7 @@ function span(days: Day[]): string {
   return `${days.length}: ${days[0]} … ${days.at(-1)}`;
 }
 
-const figures = ({ d, usd, rub, btc, cats, a, flow, pnl, ret, cur }: DayView) => ({
+const figures = ({ d, usd, rub, btc, cats, a, flow, pnl, ret, cur: currency }: DayView) => ({
   d,
   usd,
   rub,
@@ -29,7 +36,7 @@ const figures = ({ d, usd, rub, btc, cats, a, flow, pnl, ret, cur }: DayView) =>
   flow,
   pnl,
   ret,
-  cur,
+  cur: currency,
 });
 const prices = (day: Day): Amounts => ({ BTC: 1000 + Number(day.slice(8)), ETH: 50 - Number(day.slice(8)) });
 const deposit = (day: Day) => op(day, 'deposit', { asset: 'BTC', qty: 1, price: 1000 });
@@ -74,8 +81,15 @@ describe('closing a day', () => {
   it('keeps the closes and the rates, not the holdings; cash has no close', () => {
     const doc = diary({ ops: [deposit('2024-03-08')], days: [closed('2024-03-08', { BTC: 1000, ETH: 50 })] });
     doc.settings.fxBest = { at: Date.now(), sell: { rate: 92 }, buy: { rate: 93 } };
-    const book = closeDay(computeDiaryOn(doc, TODAY), '2024-03-09', { BTC: 1100 }, {}, EMPTY_MARKET_SNAPSHOT, TODAY);
-    expect(book?.doc.days.at(-1)).toEqual({
+    const computed = closeDay(
+      computeDiaryOn(doc, TODAY),
+      '2024-03-09',
+      { BTC: 1100 },
+      {},
+      EMPTY_MARKET_SNAPSHOT,
+      TODAY,
+    );
+    expect(computed?.doc.days.at(-1)).toEqual({
       d: '2024-03-09',
       src: 'close',
       assets: { BTC: { p: 1100 } },
@@ -84,8 +98,8 @@ describe('closing a day', () => {
       btcPx: 1100,
       rules: 3,
     });
-    expect(book?.views.at(-1)).toMatchObject({ d: '2024-03-09', usd: 1100, pnl: 100, ret: 0.1 });
-    expect(book && closeDay(book, '2024-03-09', { BTC: 5 }, {}, EMPTY_MARKET_SNAPSHOT, TODAY)).toBeNull();
+    expect(computed?.views.at(-1)).toMatchObject({ d: '2024-03-09', usd: 1100, pnl: 100, ret: 0.1 });
+    expect(computed && closeDay(computed, '2024-03-09', { BTC: 5 }, {}, EMPTY_MARKET_SNAPSHOT, TODAY)).toBeNull();
   });
 
   it('stores nothing of other days: what isn’t known is worked out when somebody looks', () => {
@@ -93,22 +107,22 @@ describe('closing a day', () => {
       ops: [deposit('2024-03-01')],
       days: [closed('2024-03-01', { BTC: 1000 }), closed('2024-03-08', { BTC: 5000, ETH: 50 })],
     });
-    const book = close(computeDiaryOn(doc, TODAY), '2024-03-03', {});
-    expect(book.doc.days.find((day) => day.d === '2024-03-03')?.assets).toEqual({});
+    const computed = close(computeDiaryOn(doc, TODAY), '2024-03-03', {});
+    expect(computed.doc.days.find((day) => day.d === '2024-03-03')?.assets).toEqual({});
     // On the way from 1000 to 5000, as far on each of the seven days.
-    expect(book.viewByDate.get('2024-03-03')?.usd).toBeCloseTo(1000 * 5 ** (2 / 7));
+    expect(computed.viewByDate.get('2024-03-03')?.usd).toBeCloseTo(1000 * 5 ** (2 / 7));
   });
 
   it('leaves nothing behind of a purchase that was dated wrongly', () => {
     const doc = diary({ ops: [deposit('2024-03-01')] });
-    let book = close(computeDiaryOn(doc, TODAY), '2024-03-01', { BTC: 1000 });
-    book = close(book, '2024-03-02', { BTC: 1500 });
+    let computed = close(computeDiaryOn(doc, TODAY), '2024-03-01', { BTC: 1000 });
+    computed = close(computed, '2024-03-02', { BTC: 1500 });
     doc.ops = [deposit('2024-03-02')];
-    book = computeDiaryOn(doc, TODAY);
-    expect(book.views.map((view) => [view.d, view.ret])).toEqual([['2024-03-02', 0]]);
+    computed = computeDiaryOn(doc, TODAY);
+    expect(computed.views.map((view) => [view.d, view.ret])).toEqual([['2024-03-02', 0]]);
     doc.ops = [deposit('2024-03-09')];
-    book = close(computeDiaryOn(doc, TODAY), '2024-03-01', { BTC: 900 });
-    expect(book.doc.days.map((day) => [day.d, day.assets?.['BTC']?.p])).toEqual([
+    computed = close(computeDiaryOn(doc, TODAY), '2024-03-01', { BTC: 900 });
+    expect(computed.doc.days.map((day) => [day.d, day.assets?.['BTC']?.p])).toEqual([
       ['2024-03-01', 900],
       ['2024-03-02', 1500],
     ]);
@@ -129,11 +143,11 @@ describe('closing a day', () => {
           op('2024-03-01', 'deposit', { asset: 'BTC', qty: 1, price: 1000 }),
           ...changes.map(({ day, ...fields }) => op(addDays('2024-03-01', day), fields.type, fields)),
         ];
-        let book = computeDiaryOn(diary({ ops }), TODAY);
-        for (const day of order) book = close(book, day, prices(day));
+        let computed = computeDiaryOn(diary({ ops }), TODAY);
+        for (const day of order) computed = close(computed, day, prices(day));
         const together = order.map((day) => closed(day, prices(day), { btcPx: prices(day)['BTC'] ?? null }));
         const atOnce = computeDiaryOn(diary({ ops, days: together }), TODAY);
-        expect(book.views.map(figures)).toEqual(atOnce.views.map(figures));
+        expect(computed.views.map(figures)).toEqual(atOnce.views.map(figures));
       }),
     );
   });

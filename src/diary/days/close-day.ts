@@ -56,16 +56,16 @@ function passedOver(closed: readonly DayView[]): Day[] {
  * The finished days that aren't closed yet, oldest first.
  * A portfolio without imported reports also gets the days between its first operation and its first closed day.
  */
-export function missingDays(book: ComputedDiary, today: Day): Day[] {
-  const { doc, views } = book;
-  const last = lastClosed(book);
+export function missingDays(computed: ComputedDiary, today: Day): Day[] {
+  const { doc, views } = computed;
+  const last = lastClosed(computed);
   const since = addDays(today, -MOST_DAYS);
   const closed = views.slice(Math.max(views.findLastIndex(isReportedDay) + 1, countEntriesBefore(views, since)));
   const missing: Day[] = [];
   // Without stored operations the ledger may still start with staking rewards.
-  const start = firstOpDay(book, today) ?? book.walk.steps[0]?.d;
+  const start = firstOpDay(computed, today) ?? computed.walk.steps[0]?.d;
   if (start && views[0] && !doc.baseline && !views.some(isReportedDay)) daysUpTo(missing, start, views[0].d);
-  missing.push(...getOrCompute(book, `passed over ${since}`, () => passedOver(closed)));
+  missing.push(...getOrCompute(computed, `passed over ${since}`, () => passedOver(closed)));
   const open = last ? addDays(last.d, 1) : start;
   if (open) daysUpTo(missing, open, today);
   return missing;
@@ -74,8 +74,8 @@ export function missingDays(book: ComputedDiary, today: Day): Day[] {
 /** Closing prices by asset id. A plain number is the market's close. */
 export type ClosingPrices = Readonly<Record<string, KnownPrice | number | null | undefined>>;
 
-const knownOf = (told: ClosingPrices[string]): KnownPrice | null =>
-  typeof told === 'number' ? { p: told, final: true } : (told ?? null);
+const knownOf = (price: ClosingPrices[string]): KnownPrice | null =>
+  typeof price === 'number' ? { p: price, final: true } : (price ?? null);
 
 /**
  * The price fields of a closed day. They contain only prices of the day itself; a missing price is estimated when it is
@@ -105,38 +105,38 @@ function closePrices(
  * Returns the diary's figures including that day, or null when the day is closed already.
  */
 export function closeDay(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   day: Day,
   closes: ClosingPrices,
-  extra: DayCloseDetails,
+  details: DayCloseDetails,
   market: MarketSnapshot,
   today: Day,
 ): ComputedDiary | null {
-  const { doc } = book;
-  if (book.viewByDate.has(day)) return null;
+  const { doc } = computed;
+  if (computed.viewByDate.has(day)) return null;
   // A null in `details` means that the rate of the day is unknown. It isn't replaced by the current rate, which belongs
   // to another day.
   const {
-    fx = fxNow(book, market),
-    fxBuy = rateBuy(book, 'RUB'),
-    fxs = ratesNow(book, market),
-    fxb = ratesBuyNow(book),
-  } = extra;
+    fx = fxNow(computed, market),
+    fxBuy = rateBuy(computed, 'RUB'),
+    fxs = ratesNow(computed, market),
+    fxb = ratesBuyNow(computed),
+  } = details;
   const record = withCurrentRules({
     d: day,
-    src: extra.src || 'close',
-    ...closePrices(book, closes, extra.btcPx),
+    src: details.src || 'close',
+    ...closePrices(computed, closes, details.btcPx),
     fx,
     ...(fxBuy != null && { fxBuy }),
     ...(fxs && { fxs }),
     ...(fxb && { fxb }),
-    ...(extra.fxAway && { fxAway: extra.fxAway }),
-    ...(extra.ohlc && { ohlc: extra.ohlc }),
+    ...(details.fxAway && { fxAway: details.fxAway }),
+    ...(details.ohlc && { ohlc: details.ohlc }),
   });
   // The day may have been closed before: by a clock that ran ahead, in a time zone further east, or before the first
   // operation.
   const earlier = doc.days.find((one) => one.d === day);
-  if (!earlier) return appendClosedDay(book, record, market, today);
+  if (!earlier) return appendClosedDay(computed, record, market, today);
   doc.days = doc.days.map((one) =>
     one === earlier ? mergeDayRecords(record, withoutPriceTimes(earlier), groupAssetsByCurrency(doc)) : one,
   );
@@ -155,8 +155,8 @@ export interface MissingClose {
  * Lists what lacks the market's close on closed days: holdings without any price, and assets that have only a live
  * price.
  */
-export function findMissingCloses(book: ComputedDiary): readonly MissingClose[] {
-  return getOrCompute(book, 'missing closes', () => closesMissingIn(book));
+export function findMissingCloses(computed: ComputedDiary): readonly MissingClose[] {
+  return getOrCompute(computed, 'missing closes', () => closesMissingIn(computed));
 }
 
 /** After this many days no data source has a better close of a share. */
@@ -165,22 +165,22 @@ const TOLD_FOR = 5 * 366;
 const oldestTold = ({ days }: Diary): Day => addDays(days.at(-1)?.d ?? dayNow(), -TOLD_FOR);
 
 /** A diary shown in bitcoin needs bitcoin's price also for days on which it held none. */
-function withoutBitcoin({ doc, unpricedHoldings: guessed, index, viewByDate }: ComputedDiary): MissingClose[] {
+function withoutBitcoin({ doc, unpricedHoldings: unpriced, index, viewByDate }: ComputedDiary): MissingClose[] {
   if (!isShownInBitcoin(doc.settings)) return [];
-  const held = new Set(guessed.flatMap(({ d, id }) => (index.isBitcoin(id) ? [d] : [])));
+  const held = new Set(unpriced.flatMap(({ d, id }) => (index.isBitcoin(id) ? [d] : [])));
   const lacking = doc.days.filter(
     (day) => !day.btcPx && !isReportedDay(day) && viewByDate.has(day.d) && !held.has(day.d),
   );
   return lacking.map(({ d }) => ({ d, id: BITCOIN_PRICE_KEY }));
 }
 
-function closesMissingIn(book: ComputedDiary): MissingClose[] {
-  const { doc, unpricedHoldings: guessed, index } = book;
+function closesMissingIn(computed: ComputedDiary): MissingClose[] {
+  const { doc, unpricedHoldings: unpriced, index } = computed;
   const oldest = oldestTold(doc);
   const seen = doc.days.flatMap((day) =>
     (day.awaits ?? []).flatMap((id): MissingClose[] => (getKnownPrice(day, id) ? [{ d: day.d, id, seen: true }] : [])),
   );
-  return [...guessed, ...withoutBitcoin(book), ...seen].filter(({ id, d, seen: isSeen }: MissingClose) => {
+  return [...unpriced, ...withoutBitcoin(computed), ...seen].filter(({ id, d, seen: isSeen }: MissingClose) => {
     const asset = index.asset(id);
     return (
       id === BITCOIN_PRICE_KEY ||
@@ -194,10 +194,10 @@ function closesMissingIn(book: ComputedDiary): MissingClose[] {
  * Writes better closing prices into closed days. Returns how many days changed; the caller must rebuild the diary then.
  */
 export function applyBetterCloses({ doc }: ComputedDiary, closes: readonly KnownClose[]): number {
-  const told = new Map<Day, KnownClose[]>();
-  for (const close of closes) told.set(close.d, [...(told.get(close.d) ?? []), close]);
-  const shares = groupAssetsByCurrency(doc);
-  return updateDayRecords(doc.days, (day) => withBetterPrices(day, told.get(day.d) ?? [], shares));
+  const closesByDay = new Map<Day, KnownClose[]>();
+  for (const close of closes) closesByDay.set(close.d, [...(closesByDay.get(close.d) ?? []), close]);
+  const listAssetsInCurrency = groupAssetsByCurrency(doc);
+  return updateDayRecords(doc.days, (day) => withBetterPrices(day, closesByDay.get(day.d) ?? [], listAssetsInCurrency));
 }
 
 /** Marks stored closes that may be wrong, because the asset was linked to another instrument or had other units. */
@@ -229,18 +229,20 @@ const isOld = (day: DayRecord): boolean => !isReportedDay(day) && !hasCurrentRul
  * restore its own figures, and the two pages would correct each other endlessly, so such a day isn't marked again. A
  * day without any rules version, as from a backup, is always marked.
  */
-export function markOldDaysForRecheck(doc: Diary, lookedThrough = new Set<Day>()): number {
+export function markOldDaysForRecheck(doc: Diary, recheckedDays = new Set<Day>()): number {
   const shares = doc.assets.filter(isTv).map(({ id }) => id);
-  const rates = listFiatCodes(doc).map((code) => [code, fiatCfg(doc.settings, code).manual] as const);
+  const rates = listFiatCodes(doc).map((currency) => [currency, fiatCfg(doc.settings, currency).manual] as const);
   const oldest = oldestTold(doc);
-  const old = updateDayRecords(doc.days, (day) => {
-    const isBack = lookedThrough.has(day.d) && day.rules !== undefined;
-    lookedThrough.add(day.d);
+  const changedCount = updateDayRecords(doc.days, (day) => {
+    const isBack = recheckedDays.has(day.d) && day.rules !== undefined;
+    recheckedDays.add(day.d);
     if (!isOld(day) || isBack) return day;
-    const doubted = rates.filter(([code, own]) => getKnownRate(day, code)?.rate !== own).map(([code]) => code);
+    const changedCurrencies = rates
+      .filter(([currency, manualRate]) => getKnownRate(day, currency)?.rate !== manualRate)
+      .map(([currency]) => currency);
     return withCurrentRules(
-      doubted.reduce(withRateRecheck, day.d < oldest ? day : shares.reduce(withPriceRecheck, day)),
+      changedCurrencies.reduce(withRateRecheck, day.d < oldest ? day : shares.reduce(withPriceRecheck, day)),
     );
   });
-  return old + doubtBitcoin(doc);
+  return changedCount + doubtBitcoin(doc);
 }

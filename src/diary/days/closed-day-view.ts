@@ -14,48 +14,53 @@ import { addDays, diffDays } from '../../foundation/time/days';
  * The dollar price of an asset from the day's own data, or 0 when the day has none. `storedPrice` is the price in the
  * day's record or 0, `rates` are the exchange rates of the day or else of the previous one.
  */
-function ownPrice(close: number, rates: DayExchangeRates, cash = false, money: string | null = null): number {
-  if (cash) return 1;
-  if (!money) return close;
-  const rate = getExchangeRate(rates, money);
+function ownPrice(
+  storedPrice: number,
+  rates: DayExchangeRates,
+  isCash = false,
+  heldCurrency: string | null = null,
+): number {
+  if (isCash) return 1;
+  if (!heldCurrency) return storedPrice;
+  const rate = getExchangeRate(rates, heldCurrency);
   return rate && 1 / rate;
 }
 
-function guessPrice(book: ComputedDiary, { d }: DayRecord, id: string): number {
-  return book.index.asset(id) ? getAssetPriceOnDay(book, id, d) : 0;
+function guessPrice(computed: ComputedDiary, { d }: DayRecord, id: string): number {
+  return computed.index.asset(id) ? getAssetPriceOnDay(computed, id, d) : 0;
 }
 
 /** The day's prices, in the order of the cursor's asset list. The returned array is reused for the next day. */
 function pricesOn(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   day: DayRecord,
   rates: DayExchangeRates,
-  { ids, places, units, cash, money, prices, cats }: HoldingsCursor,
+  { ids, places: indexById, units, cash: isCash, money: heldCurrencies, prices, cats }: HoldingsCursor,
 ): readonly number[] {
   prices.fill(0);
   // Iterating over the record is faster than looking up every asset in it on every day.
   const { assets } = day;
   for (const id in assets) {
-    const place = places.get(id);
+    const place = indexById.get(id);
     if (place !== undefined) prices[place] = Number(assets[id]?.p) || 0;
   }
   for (let place = 0; place < ids.length; place++) {
-    const own = ownPrice(prices[place] ?? 0, rates, cash[place], money[place]);
+    const own = ownPrice(prices[place] ?? 0, rates, isCash[place], heldCurrencies[place]);
     prices[place] = own;
     if (own) continue;
     const id = ids[place] ?? '';
     // An asset that isn't held on that day needs no price.
     if (!units[place] && !cats.some((cat) => cat.units[place])) continue;
-    book.unpricedHoldings.push({ d: day.d, id });
-    prices[place] = guessPrice(book, day, id);
+    computed.unpricedHoldings.push({ d: day.d, id });
+    prices[place] = guessPrice(computed, day, id);
   }
   return prices;
 }
 
 function worthOf(units: readonly number[], prices: readonly number[]): number {
-  let worth = 0;
-  for (let place = 0; place < prices.length; place++) worth += (units[place] ?? 0) * (prices[place] ?? 0);
-  return worth;
+  let value = 0;
+  for (let place = 0; place < prices.length; place++) value += (units[place] ?? 0) * (prices[place] ?? 0);
+  return value;
 }
 
 /**
@@ -114,43 +119,44 @@ export class ClosedDayView implements DayView {
     },
   };
 
-  constructor(book: ComputedDiary, day: DayRecord, prev: DayView | null, sweep: HoldingsCursor) {
-    const { fx, fxs } = resolveDayRates(book.doc, day, prev);
+  constructor(computed: ComputedDiary, day: DayRecord, prev: DayView | null, cursor: HoldingsCursor) {
+    const { fx, fxs } = resolveDayRates(computed.doc, day, prev);
     this.fx = fx;
     this.fxs = fxs;
-    const prices = pricesOn(book, day, this, sweep);
-    this.#book = book;
+    const prices = pricesOn(computed, day, this, cursor);
+    this.#book = computed;
     this.#day = day;
-    this.#names = sweep.cats;
-    this.#worths = sweep.cats.map((cat) => worthOf(cat.units, prices));
-    this.assetSum = worthOf(sweep.units, prices);
+    this.#names = cursor.cats;
+    this.#worths = cursor.cats.map((cat) => worthOf(cat.units, prices));
+    this.assetSum = worthOf(cursor.units, prices);
 
-    const usd = this.#worths.reduce((sum, worth) => sum + worth, 0);
-    const btc = sweep.ids.indexOf('BTC');
+    const usd = this.#worths.reduce((sum, value) => sum + value, 0);
+    const btc = cursor.ids.indexOf('BTC');
     this.d = day.d;
     this.src = day.src ?? '';
     this.usd = usd;
     // A diary that holds bitcoin uses the price of its holding, so that the holding's value in bitcoin equals its
     // units.
-    this.btcPx = (sweep.units[btc] && book.index.isBitcoin('BTC') && prices[btc]) || day.btcPx || prev?.btcPx || null;
-    const { rub, btc: coins } = convertToRublesAndBitcoin(usd, { fx: this.fx, btcPx: this.btcPx });
+    this.btcPx =
+      (cursor.units[btc] && computed.index.isBitcoin('BTC') && prices[btc]) || day.btcPx || prev?.btcPx || null;
+    const { rub, btc: bitcoins } = convertToRublesAndBitcoin(usd, { fx: this.fx, btcPx: this.btcPx });
     this.rub = rub;
-    this.btc = coins;
+    this.btc = bitcoins;
     this.fxBuy = day.fxBuy ?? null;
     if (day.fxb) this.fxb = day.fxb;
     this.ohlc = day.ohlc ?? null;
 
     this.prevUsd = prev?.usd ?? null;
-    const anew = isHistoryRestart(book, prev);
-    if (anew && prev) this.gap = diffDays(prev.d, day.d);
-    this.flow = anew ? 0 : prev ? sumFlowsBetween(book, prev.d, day.d) : flowOn(book, day.d);
-    this.pnl = anew || !prev ? 0 : snapToZero(usd - prev.usd - this.flow);
-    if (!anew)
+    const isRestart = isHistoryRestart(computed, prev);
+    if (isRestart && prev) this.gap = diffDays(prev.d, day.d);
+    this.flow = isRestart ? 0 : prev ? sumFlowsBetween(computed, prev.d, day.d) : flowOn(computed, day.d);
+    this.pnl = isRestart || !prev ? 0 : snapToZero(usd - prev.usd - this.flow);
+    if (!isRestart)
       Object.assign(
         this,
-        calculateFlowFxDifferences(this, listFlowsWithOwnRates(book, prev?.d ?? addDays(day.d, -1), day.d)),
+        calculateFlowFxDifferences(this, listFlowsWithOwnRates(computed, prev?.d ?? addDays(day.d, -1), day.d)),
       );
-    if (prev && !anew) this.passed = getPortfolioPassThroughCapital(book, prev.usd, prev.d, day.d, this.flow);
+    if (prev && !isRestart) this.passed = getPortfolioPassThroughCapital(computed, prev.usd, prev.d, day.d, this.flow);
     Object.defineProperty(this, 'a', ClosedDayView.#onDemand.a);
     Object.defineProperty(this, 'cats', ClosedDayView.#onDemand.cats);
   }
@@ -169,8 +175,8 @@ export class ClosedDayView implements DayView {
   }
 
   #writeCategories(): Amounts {
-    const worths = createAmounts();
-    for (const [place, worth] of this.#worths.entries()) worths[this.#names[place]?.name ?? ''] = worth;
-    return worths;
+    const values = createAmounts();
+    for (const [place, value] of this.#worths.entries()) values[this.#names[place]?.name ?? ''] = value;
+    return values;
   }
 }

@@ -133,25 +133,29 @@ describe('a baseline', () => {
     ],
   });
   doc.baseline = makeBaseline(doc, doc.days[0] ?? { d: '' });
-  const book = computeDiaryOn(doc, TODAY);
+  const computed = computeDiaryOn(doc, TODAY);
 
   it('holds what the report told, whatever was written down up to its day', () => {
-    expect(book.walk.final.q).toEqual({ BTC: 2 });
+    expect(computed.walk.final.q).toEqual({ BTC: 2 });
     // The report was 5 short of its own units: that is booked as money on the day after.
-    expect(book.views).toMatchObject([{ usd: 100 }, { usd: 105, flow: 5, pnl: 0 }, { usd: 220, flow: 110, pnl: 5 }]);
+    expect(computed.views).toMatchObject([
+      { usd: 100 },
+      { usd: 105, flow: 5, pnl: 0 },
+      { usd: 220, flow: 110, pnl: 5 },
+    ]);
   });
 
   it('parts the days that reports know from those of the ledger', () => {
-    expect(['2024-03-30', '2024-03-31', '2024-04-01'].map((day) => qtyForDay(book, day))).toEqual([
+    expect(['2024-03-30', '2024-03-31', '2024-04-01'].map((day) => qtyForDay(computed, day))).toEqual([
       null,
       { BTC: 1 },
       { BTC: 1 },
     ]);
-    expect([intraday(book, '2024-03-31'), intraday(book, '2024-04-02')?.map(({ q }) => q['BTC'])]).toEqual([
+    expect([intraday(computed, '2024-03-31'), intraday(computed, '2024-04-02')?.map(({ q }) => q['BTC'])]).toEqual([
       null,
       [1, 2],
     ]);
-    expect(firstAssetDay(book)).toBe('2024-03-31');
+    expect(firstAssetDay(computed)).toBe('2024-03-31');
   });
 });
 
@@ -160,8 +164,11 @@ it.each([
   ['whose moment is the next midnight since a flight', new Date('2024-03-02T00:00').getTime()],
 ])('an operation %s counts from the start of its day, and until its end', (_, t) => {
   const late = { ...op('2024-03-01', 'deposit', { asset: 'USDT', qty: 5 }), t };
-  const book = computeDiaryOn(diary({ ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1 }), late] }), TODAY);
-  expect(intraday(book, '2024-03-01')?.map(({ q }) => q['USDT'])).toEqual([undefined, 5, 6]);
+  const computed = computeDiaryOn(
+    diary({ ops: [op('2024-03-01', 'deposit', { asset: 'USDT', qty: 1 }), late] }),
+    TODAY,
+  );
+  expect(intraday(computed, '2024-03-01')?.map(({ q }) => q['USDT'])).toEqual([undefined, 5, 6]);
 });
 
 describe('the first days', () => {
@@ -188,7 +195,7 @@ it('a day that joins the others adds its assets up as a rebuild does, also a sha
 
 it('a new day may bring staking rewards', () => {
   const stakes: Stake[] = [{ id: 's', asset: 'ETH', qty: 365, apr: 100, term: 0, start: '2024-06-01', payout: 'D' }];
-  const book = computeDiaryOn(diary({ stakes }), '2024-06-03');
-  expect(book.walk.final.q).toEqual({ ETH: 2 });
-  expect([stakesStale(book, '2024-06-03'), stakesStale(book, '2024-06-04')]).toEqual([false, true]);
+  const computed = computeDiaryOn(diary({ stakes }), '2024-06-03');
+  expect(computed.walk.final.q).toEqual({ ETH: 2 });
+  expect([stakesStale(computed, '2024-06-03'), stakesStale(computed, '2024-06-04')]).toEqual([false, true]);
 });

@@ -16,20 +16,20 @@ import type { Day, DayRecord, DayView, Diary, LedgerReplay } from '../types';
 import { dayNow } from '../../foundation/time/days';
 
 /** Adds a view to the others and computes its return and its results by currency against the previous view. */
-function addView(book: ComputedDiary, view: DayView, prev: DayView | null): void {
+function addView(computed: ComputedDiary, view: DayView, prev: DayView | null): void {
   const income = view.pnl ?? 0;
   view.ret = view.gap ? 0 : calculateDayReturn(income, prev ? prev.usd : view.usd - income, view.flow, view.passed);
-  curSteps(view, prev, book.currencyCodes);
-  book.views.push(view);
-  book.viewByDate.set(view.d, view);
+  curSteps(view, prev, computed.currencyCodes);
+  computed.views.push(view);
+  computed.viewByDate.set(view.d, view);
 }
 
 /**
  * The first day to show. Without imported reports the days before the first operation are left out. Such days may exist
  * because a purchase once had a wrong date.
  */
-function firstDay({ doc, walk }: ComputedDiary): Day {
-  return doc.baseline || doc.days.some(isReportedDay) ? '' : (walk.steps[0]?.d ?? '~');
+function firstDay({ doc, walk: ledger }: ComputedDiary): Day {
+  return doc.baseline || doc.days.some(isReportedDay) ? '' : (ledger.steps[0]?.d ?? '~');
 }
 
 /**
@@ -50,34 +50,40 @@ export function isLastDayClosedEarly({ views }: ComputedDiary, today: Day = dayN
  * Records which assets were looked up but don't exist. When such an asset is added later, the ledger has to be
  * replayed. The diary then gets a new index, so that later lookups aren't recorded.
  */
-function noteUnknown(book: ComputedDiary): void {
-  for (const id of book.index.unknown) book.walk.source.unknown.add(id);
-  book.index = new DiaryIndex(book.doc, book.index);
+function noteUnknown(computed: ComputedDiary): void {
+  for (const id of computed.index.unknown) computed.walk.source.unknown.add(id);
+  computed.index = new DiaryIndex(computed.doc, computed.index);
 }
 
 /** Adds the views of all closed days after the last existing view. */
-function addViews(book: ComputedDiary, today: Day): void {
-  const { doc, index, walk } = book;
-  const first = firstDay(book);
-  const sweep = new HoldingsCursor(index, walk.base, walk.steps);
-  let prev = book.views.at(-1) ?? null;
+function addViews(computed: ComputedDiary, today: Day): void {
+  const { doc, index, walk: ledger } = computed;
+  const first = firstDay(computed);
+  const cursor = new HoldingsCursor(index, ledger.base, ledger.steps);
+  let prev = computed.views.at(-1) ?? null;
   for (const day of doc.days.slice(prev ? findLastIndexUpTo(doc.days, prev.d) + 1 : 0)) {
     if (day.d < first || isStillOpen(day, today)) continue;
-    sweep.moveTo(day.d);
+    cursor.moveTo(day.d);
     const view: DayView = isReportedDay(day)
       ? createImportedDayView(day, prev)
-      : new ClosedDayView(book, day, prev, sweep);
-    addView(book, view, prev);
+      : new ClosedDayView(computed, day, prev, cursor);
+    addView(computed, view, prev);
     prev = view;
   }
-  noteUnknown(book);
+  noteUnknown(computed);
 }
 
-function newBook(doc: Diary, index: DiaryIndex, walk: LedgerReplay, market: MarketSnapshot, today: Day): ComputedDiary {
-  const book: ComputedDiary = {
+function newBook(
+  doc: Diary,
+  index: DiaryIndex,
+  ledger: LedgerReplay,
+  market: MarketSnapshot,
+  today: Day,
+): ComputedDiary {
+  const computed: ComputedDiary = {
     doc,
     index,
-    walk,
+    walk: ledger,
     views: [],
     viewByDate: new Map(),
     unpricedHoldings: [],
@@ -86,9 +92,9 @@ function newBook(doc: Diary, index: DiaryIndex, walk: LedgerReplay, market: Mark
     memo: new Map(),
     previousFigures: null,
   };
-  addViews(book, today);
-  backFill(book.views, book.currencyCodes, (code) => rate(book, code, market));
-  return book;
+  addViews(computed, today);
+  backFill(computed.views, computed.currencyCodes, (currency) => rate(computed, currency, market));
+  return computed;
 }
 
 /** Computes all figures of a diary. Sorts the diary's days in place and changes nothing else. */
@@ -102,10 +108,13 @@ export function computeDiary(doc: Diary, market: MarketSnapshot, today: Day = da
  * Whether a currency gets its first exchange rate, from the current rates or from the new day. Earlier days take this
  * rate over, so their figures change.
  */
-function bringsFirstRate(book: ComputedDiary, last: DayView, market: MarketSnapshot, day?: DayRecord): boolean {
-  return book.currencyCodes.some(
-    (code) =>
-      code !== 'RUB' && code !== 'BTC' && !last.fxs?.[code] && Boolean(day?.fxs?.[code] || rate(book, code, market)),
+function bringsFirstRate(computed: ComputedDiary, last: DayView, market: MarketSnapshot, day?: DayRecord): boolean {
+  return computed.currencyCodes.some(
+    (currency) =>
+      currency !== 'RUB' &&
+      currency !== 'BTC' &&
+      !last.fxs?.[currency] &&
+      Boolean(day?.fxs?.[currency] || rate(computed, currency, market)),
   );
 }
 
@@ -114,86 +123,90 @@ function bringsFirstRate(book: ComputedDiary, last: DayView, market: MarketSnaps
  * full rebuild to the last digit. When an error occurs, `computed` keeps its previous figures.
  */
 export function recomputeChangedDays(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   market: MarketSnapshot,
   today: Day = dayNow(),
 ): ComputedDiary {
-  const { doc } = book;
-  const index = new DiaryIndex(doc, book.index);
-  if (index.days !== book.index.days) return computeDiary(doc, market, today);
-  const walk = replayLedger(index, today, book.walk);
-  const before = { ...book };
-  const next = { ...book, index, walk, memo: new Map() };
+  const { doc } = computed;
+  const index = new DiaryIndex(doc, computed.index);
+  if (index.days !== computed.index.days) return computeDiary(doc, market, today);
+  const ledger = replayLedger(index, today, computed.walk);
+  const before = { ...computed };
+  const next = { ...computed, index, walk: ledger, memo: new Map() };
   const revalued = findFirstRevaluedDay(before, next);
-  const since = revalued && revalued < walk.since ? revalued : walk.since;
-  const views = book.views.slice(0, countEntriesBefore(book.views, since));
+  const since = revalued && revalued < ledger.since ? revalued : ledger.since;
+  const views = computed.views.slice(0, countEntriesBefore(computed.views, since));
   const last = views.at(-1);
   // A day without a currency's rate has borrowed that of a later day, and the next day must not be compared with a
   // borrowed rate.
   if (
     !last ||
     last.fxGuess ||
-    String(book.currencyCodes) !== String(curCodes(doc.settings)) ||
+    String(computed.currencyCodes) !== String(curCodes(doc.settings)) ||
     bringsFirstRate(next, last, market)
   ) {
-    return newBook(doc, index, walk, market, today);
+    return newBook(doc, index, ledger, market, today);
   }
 
-  Object.assign(book, {
+  Object.assign(computed, {
     index,
-    walk,
+    walk: ledger,
     views,
     viewByDate: new Map(views.map((view) => [view.d, view])),
-    unpricedHoldings: book.unpricedHoldings.filter(({ d }) => d < since),
+    unpricedHoldings: computed.unpricedHoldings.filter(({ d }) => d < since),
     memo: new Map(),
-    previousFigures: { memo: book.memo, since },
+    previousFigures: { memo: computed.memo, since },
   } satisfies Partial<ComputedDiary>);
   try {
-    addViews(book, today);
+    addViews(computed, today);
   } catch (error) {
-    Object.assign(book, before);
+    Object.assign(computed, before);
     throw error;
   }
-  return book;
+  return computed;
 }
 
 /** Whether a newly closed day, later than all others, leaves all earlier figures unchanged. */
-function standsAlone(book: ComputedDiary, day: DayRecord, market: MarketSnapshot, today: Day): boolean {
-  const { doc, index, walk, views, currencyCodes: codes, stakeDay } = book;
+function standsAlone(computed: ComputedDiary, day: DayRecord, market: MarketSnapshot, today: Day): boolean {
+  const { doc, index, walk: ledger, views, currencyCodes: currencyCodes, stakeDay: rebuildDay } = computed;
   const prev = views.at(-1);
   return (
     prev !== undefined &&
     !prev.fxGuess &&
     (doc.days.at(-1)?.d ?? '') < day.d &&
-    ![...walk.open].some((id) => index.hasPriceOn(id, day)) &&
-    !canRevalueEarlierDays(book, day) &&
-    stakeDay === today &&
-    String(codes) === String(curCodes(doc.settings)) &&
-    !bringsFirstRate(book, prev, market, day)
+    ![...ledger.open].some((id) => index.hasPriceOn(id, day)) &&
+    !canRevalueEarlierDays(computed, day) &&
+    rebuildDay === today &&
+    String(currencyCodes) === String(curCodes(doc.settings)) &&
+    !bringsFirstRate(computed, prev, market, day)
   );
 }
 
 /** Adds a closed day to a diary. The result equals that of a full rebuild, which is rarely needed for it. */
 export function appendClosedDay(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   day: DayRecord,
   market: MarketSnapshot,
   today: Day = dayNow(),
 ): ComputedDiary {
-  const alone = standsAlone(book, day, market, today);
-  book.doc.days.push(day);
-  if (!alone) return computeDiary(book.doc, market, today);
-  book.index.addDay(day);
-  book.index = new DiaryIndex(book.doc, book.index);
-  const prev = book.views.at(-1) ?? null;
+  const canAppend = standsAlone(computed, day, market, today);
+  computed.doc.days.push(day);
+  if (!canAppend) return computeDiary(computed.doc, market, today);
+  computed.index.addDay(day);
+  computed.index = new DiaryIndex(computed.doc, computed.index);
+  const prev = computed.views.at(-1) ?? null;
   // The cursor starts at the first day, because the order in which assets appear decides how sums are rounded. It is
   // cached, because after an absence many days are added in a row.
-  const sweep = getOrCompute(book, 'sweep', () => new HoldingsCursor(book.index, book.walk.base, book.walk.steps));
-  sweep.index = book.index;
-  sweep.moveTo(day.d);
-  addView(book, new ClosedDayView(book, day, prev, sweep), prev);
-  noteUnknown(book);
-  book.memo = new Map([['sweep', sweep]]);
-  book.previousFigures = null;
-  return book;
+  const cursor = getOrCompute(
+    computed,
+    'sweep',
+    () => new HoldingsCursor(computed.index, computed.walk.base, computed.walk.steps),
+  );
+  cursor.index = computed.index;
+  cursor.moveTo(day.d);
+  addView(computed, new ClosedDayView(computed, day, prev, cursor), prev);
+  noteUnknown(computed);
+  computed.memo = new Map([['sweep', cursor]]);
+  computed.previousFigures = null;
+  return computed;
 }

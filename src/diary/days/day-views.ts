@@ -32,8 +32,8 @@ function ratesOf(day: DayRecord, prev: DayView | null): Amounts | null {
  * The latest exchange rate, if it was received on this day. It is nearer to the day's end than the rate of the previous
  * day.
  */
-function toldOn({ settings }: Diary, code: string, { d }: DayRecord): number | null {
-  const { rate, at } = getLatestRate(settings, code);
+function toldOn({ settings }: Diary, currency: string, { d }: DayRecord): number | null {
+  const { rate, at } = getLatestRate(settings, currency);
   return rate && at >= dayStartMs(d) && at < dayEndMs(d) ? rate : null;
 }
 
@@ -44,9 +44,9 @@ function toldOn({ settings }: Diary, code: string, { d }: DayRecord): number | n
 export function resolveDayRates(doc: Diary, day: DayRecord, prev: DayView | null): Pick<DayView, 'fx' | 'fxs'> {
   const fx = day.fx || toldOn(doc, 'RUB', day) || prev?.fx || fiatCfg(doc.settings, 'RUB').manual || null;
   let fxs = ratesOf(day, prev);
-  for (const code in prev?.fxs) {
-    const told = day.fxs?.[code] ? null : toldOn(doc, code, day);
-    if (told) fxs = createAmounts({ ...fxs, [code]: told });
+  for (const currency in prev?.fxs) {
+    const latestRate = day.fxs?.[currency] ? null : toldOn(doc, currency, day);
+    if (latestRate) fxs = createAmounts({ ...fxs, [currency]: latestRate });
   }
   return { fx, fxs };
 }
@@ -68,7 +68,7 @@ function reportedAssets(assets: NonNullable<DayRecord['assets']>): Record<string
 export function createImportedDayView(day: DayRecord, prev: DayView | null): DayView {
   const usd = Number(day.usd) || 0;
   const change = prev ? usd - prev.usd : 0;
-  const away = prev ? diffDays(prev.d, day.d) : 0;
+  const daysSinceReport = prev ? diffDays(prev.d, day.d) : 0;
   const pnl = day.pnl ?? (prev ? change : null);
   const a = day.assets && reportedAssets(day.assets);
   return {
@@ -85,7 +85,9 @@ export function createImportedDayView(day: DayRecord, prev: DayView | null): Day
     cats: day.cats ?? null,
     ...(day.fxb && { fxb: day.fxb }),
     ...(a && { a, assetSum: sum(Object.values(a), ({ v }) => v) }),
-    ...(away > GAP_DAYS ? { gap: away, pnl: 0, flow: 0 } : { pnl, flow: prev ? change - (pnl ?? 0) : 0 }),
+    ...(daysSinceReport > GAP_DAYS
+      ? { gap: daysSinceReport, pnl: 0, flow: 0 }
+      : { pnl, flow: prev ? change - (pnl ?? 0) : 0 }),
     prevUsd: prev?.usd ?? null,
     ret: 0,
     cur: {},

@@ -36,31 +36,31 @@ export function assetEx(asset: Asset | null): string | null {
  * The net units of an asset that its operations brought to each exchange. Operations that name no exchange are left
  * out.
  */
-function broughtTo({ walk }: ComputedDiary, id: string): Map<string, number> {
-  const brought = new Map<string, number>();
-  for (const { entries } of walk.steps) {
+function broughtTo({ walk: ledger }: ComputedDiary, assetId: string): Map<string, number> {
+  const unitsByExchange = new Map<string, number>();
+  for (const { entries } of ledger.steps) {
     for (const { op, moves } of entries) {
-      const units = op.ex ? getUnitChange(moves, id) : 0;
-      if (op.ex && units) brought.set(op.ex, (brought.get(op.ex) ?? 0) + units);
+      const units = op.ex ? getUnitChange(moves, assetId) : 0;
+      if (op.ex && units) unitsByExchange.set(op.ex, (unitsByExchange.get(op.ex) ?? 0) + units);
     }
   }
-  return brought;
+  return unitsByExchange;
 }
 
 /** The units of an asset by exchange, largest first. Their sum equals the units held. */
-export function exHoldings(book: ComputedDiary, id: string, today: Day): ExchangeHolding[] {
-  const asset = book.index.asset(id);
+export function exHoldings(computed: ComputedDiary, assetId: string, today: Day): ExchangeHolding[] {
+  const asset = computed.index.asset(assetId);
   if (!asset) return [];
-  const held = Math.max(0, book.walk.final.q[id] ?? 0);
-  const lying = broughtTo(book, id);
-  for (const stake of stakes(book.index, id)) {
+  const held = Math.max(0, computed.walk.final.q[assetId] ?? 0);
+  const unitsByExchange = broughtTo(computed, assetId);
+  for (const stake of stakes(computed.index, assetId)) {
     const plan = stake.ex ? stakePlan(stake, today) : null;
     if (stake.ex && plan && plan.status !== 'ended') {
-      lying.set(stake.ex, Math.max(lying.get(stake.ex) ?? 0, plan.principal));
+      unitsByExchange.set(stake.ex, Math.max(unitsByExchange.get(stake.ex) ?? 0, plan.principal));
     }
   }
 
-  const known = [...lying].filter(([, q]) => q >= UNIT_EPSILON);
+  const known = [...unitsByExchange].filter(([, q]) => q >= UNIT_EPSILON);
   const sum = known.reduce((total, [, q]) => total + q, 0);
   const scale = sum > held + 1e-9 ? held / sum : 1;
   const list: ExchangeHolding[] = known.map(([ex, q]) => ({ ex, q: q * scale }));
@@ -76,6 +76,6 @@ export function exHoldings(book: ComputedDiary, id: string, today: Day): Exchang
 }
 
 /** The exchange whose chart and quotes are shown for an asset. */
-export function primaryEx(book: ComputedDiary, id: string, today: Day): string | null {
-  return exHoldings(book, id, today).find(({ ex }) => ex)?.ex ?? assetEx(book.index.asset(id));
+export function primaryEx(computed: ComputedDiary, assetId: string, today: Day): string | null {
+  return exHoldings(computed, assetId, today).find(({ ex }) => ex)?.ex ?? assetEx(computed.index.asset(assetId));
 }

@@ -19,8 +19,8 @@ export function lastClosed({ views: list }: ComputedDiary): DayView | null {
 }
 
 /** The views of all closed and imported days, followed by today's live view if today isn't closed yet. */
-export function allViews(book: ComputedDiary, live?: LiveView | null): DayView[] {
-  return rangeViews(book, null, null, live);
+export function allViews(computed: ComputedDiary, live?: LiveView | null): DayView[] {
+  return rangeViews(computed, null, null, live);
 }
 
 /**

@@ -48,9 +48,9 @@ describe('today', () => {
     expect(live(doc, { BTC: { p: 1000, ch24: -0.2 } }).cur['BTC']).toEqual({ pnl: 0, ret: 0 });
     doc.ops.push(op(TODAY, 'deposit', { asset: 'ETH', qty: 1, price: 100 }));
     // One ether was worth 0.08 bitcoin at midnight.
-    const { cur } = live(doc, { BTC: { p: 1000, ch24: -0.2 }, ETH: { p: 100, ch24: 0 } });
-    expect(cur['BTC']).toEqual({ pnl: expect.closeTo(0.02, 9), ret: expect.closeTo(0.02 / 2.08, 9) });
-    expect(cur['RUB']?.ret).toBeCloseTo(-500 / 2600, 9);
+    const { cur: currency } = live(doc, { BTC: { p: 1000, ch24: -0.2 }, ETH: { p: 100, ch24: 0 } });
+    expect(currency['BTC']).toEqual({ pnl: expect.closeTo(0.02, 9), ret: expect.closeTo(0.02 / 2.08, 9) });
+    expect(currency['RUB']?.ret).toBeCloseTo(-500 / 2600, 9);
   });
 
   it('values what one category owes another by the live price, not by the last close', () => {
@@ -138,9 +138,9 @@ describe('today', () => {
   });
 });
 
-function tick(book: ComputedDiary, prices: PriceTable, day = TODAY): LiveView {
-  const view = liveView(book, prices, day, EMPTY_MARKET_SNAPSHOT);
-  trackLive(book, view, prices, 1);
+function tick(computed: ComputedDiary, prices: PriceTable, day = TODAY): LiveView {
+  const view = liveView(computed, prices, day, EMPTY_MARKET_SNAPSHOT);
+  trackLive(computed, view, prices, 1);
   return view;
 }
 
@@ -159,30 +159,30 @@ describe('the record of today', () => {
   const doc = diary({ ops: [bitcoin('2024-03-09', 1)], days: [closed('2024-03-09', { BTC: 1000 })] });
 
   it('opens at the last close and keeps the extremes over a restart', () => {
-    const book = computeDiaryOn(structuredClone(doc), TODAY);
-    for (const p of [1010, 1100, 990]) tick(book, { BTC: { p } });
-    const restarted = computeDiaryOn(structuredClone(book.doc), TODAY);
+    const computed = computeDiaryOn(structuredClone(doc), TODAY);
+    for (const p of [1010, 1100, 990]) tick(computed, { BTC: { p } });
+    const restarted = computeDiaryOn(structuredClone(computed.doc), TODAY);
     expect(tick(restarted, { BTC: { p: 1020 } }).ohlc).toEqual({ o: 1000, h: 1100, l: 990, c: 1020 });
     expect(tick(restarted, { BTC: { p: 1020 } }, '2024-03-11').ohlc).toEqual({ o: 1000, h: 1020, l: 1000, c: 1020 });
     expect(restarted.doc.live).toMatchObject({ d: '2024-03-11', prices: { BTC: 1020 }, fx: 99.875, btcPx: 1020 });
   });
 
   it('remembers the prices of assets seen earlier in the day', () => {
-    const book = computeDiaryOn(structuredClone(doc), TODAY);
-    tick(book, { BTC: { p: 1010 }, ETH: { p: 50 } });
-    tick(book, { BTC: { p: 1020 }, ETH: { p: 0 }, __BTC: { p: 1021 } });
-    expect(book.doc.live?.prices).toEqual({ BTC: 1020, ETH: 50, __BTC: 1021, __RUB: 99.875 });
+    const computed = computeDiaryOn(structuredClone(doc), TODAY);
+    tick(computed, { BTC: { p: 1010 }, ETH: { p: 50 } });
+    tick(computed, { BTC: { p: 1020 }, ETH: { p: 0 }, __BTC: { p: 1021 } });
+    expect(computed.doc.live?.prices).toEqual({ BTC: 1020, ETH: 50, __BTC: 1021, __RUB: 99.875 });
   });
 
   it('leaves high and low alone while a coin bought today has no price', () => {
     const bought = structuredClone(doc);
     bought.ops.push(op(TODAY, 'buy', { asset: 'ETH', qty: 10, price: 50, fund: 'BTC', fundPrice: 1000 }));
-    const book = computeDiaryOn(bought, TODAY);
-    tick(book, { BTC: { p: 1000 } });
-    expect(book.doc.live?.ohlc).toBeUndefined();
-    tick(book, { BTC: { p: 1000 }, ETH: { p: 52 } });
-    tick(book, { BTC: { p: 1000 } });
-    expect(book.doc.live?.ohlc).toEqual({ o: 1000, h: 1020, l: 1000, c: 1020 });
+    const computed = computeDiaryOn(bought, TODAY);
+    tick(computed, { BTC: { p: 1000 } });
+    expect(computed.doc.live?.ohlc).toBeUndefined();
+    tick(computed, { BTC: { p: 1000 }, ETH: { p: 52 } });
+    tick(computed, { BTC: { p: 1000 } });
+    expect(computed.doc.live?.ohlc).toEqual({ o: 1000, h: 1020, l: 1000, c: 1020 });
   });
 });
 
@@ -230,9 +230,9 @@ describe('where an asset lies', () => {
     ],
     ['nobody knows', { ops: [buy(2)], assets: [coin('BTC', { sym: null })] }, [{ ex: null, q: 2 }]],
   ])('%s', (_, fields, expected) => {
-    const book = computeDiaryOn(diary(fields), TODAY);
-    expect(exHoldings(book, 'BTC', TODAY)).toEqual(expected);
-    expect(primaryEx(book, 'BTC', TODAY)).toBe(expected.map((one) => Object.values(one)[0])[0]);
+    const computed = computeDiaryOn(diary(fields), TODAY);
+    expect(exHoldings(computed, 'BTC', TODAY)).toEqual(expected);
+    expect(primaryEx(computed, 'BTC', TODAY)).toBe(expected.map((one) => Object.values(one)[0])[0]);
   });
 
   it('does not change how it is quoted', () => {

@@ -25,31 +25,31 @@ import { sum } from '../../foundation/lists';
 import { dayStartMs, diffDays } from '../../foundation/time/days';
 
 /** The current dollar price of an asset, or the last known price when there is no live one. */
-function priceNow(book: ComputedDiary, prices: PriceTable, id: string, day: Day, market: MarketSnapshot): number {
-  const money = book.index.money(id);
-  const units = money && rate(book, money, market);
+function priceNow(computed: ComputedDiary, prices: PriceTable, id: string, day: Day, market: MarketSnapshot): number {
+  const heldCurrency = computed.index.money(id);
+  const units = heldCurrency && rate(computed, heldCurrency, market);
   if (units) return 1 / units;
-  return book.index.isCash(id) ? 1 : prices[id]?.p || getAssetPriceOnDay(book, id, day);
+  return computed.index.isCash(id) ? 1 : prices[id]?.p || getAssetPriceOnDay(computed, id, day);
 }
 
 /** The current holdings and their values. */
 function valueAssets(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   prices: PriceTable,
   day: Day,
   prev: DayView | null,
   market: MarketSnapshot,
 ): Record<string, LiveHolding> {
   const assets: Record<string, LiveHolding> = Object.create(null);
-  const { units } = book.index;
-  const held = book.walk.final.q;
+  const { units } = computed.index;
+  const held = computed.walk.final.q;
   for (const id in held) {
     const q = held[id];
-    const asset = q ? book.index.asset(id) : null;
+    const asset = q ? computed.index.asset(id) : null;
     if (!q || !asset) continue;
     const entry = prices[id];
-    const cash = book.index.isCash(id);
-    const p = priceNow(book, prices, id, day, market);
+    const cash = computed.index.isCash(id);
+    const p = priceNow(computed, prices, id, day, market);
     const before = prev?.a?.[id]?.p;
     assets[id] = {
       q,
@@ -68,16 +68,16 @@ function valueAssets(
  * categories still need its price.
  */
 function pricesBetween(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   prices: PriceTable,
   assets: Record<string, LiveHolding>,
   day: Day,
   market: MarketSnapshot,
 ): Pick<LiveView, 'between'> {
   const between = createAmounts();
-  for (const { a } of Object.values(book.walk.final.alloc)) {
+  for (const { a } of Object.values(computed.walk.final.alloc)) {
     for (const id in a)
-      if (!assets[id] && book.index.asset(id)) between[id] ??= priceNow(book, prices, id, day, market);
+      if (!assets[id] && computed.index.asset(id)) between[id] ??= priceNow(computed, prices, id, day, market);
   }
   return Object.keys(between).length > 0 ? { between } : {};
 }
@@ -89,9 +89,9 @@ function pricesBetween(
 export function getPriceInCategory(
   index: DiaryIndex,
   view: Pick<LiveView, 'between'> & Pick<DayView, 'a'>,
-  id: string,
+  assetId: string,
 ): number {
-  return view.a?.[id]?.p || view.between?.[id] || index.lastPrice(id) || (index.isCash(id) ? 1 : 0);
+  return view.a?.[assetId]?.p || view.between?.[assetId] || index.lastPrice(assetId) || (index.isCash(assetId) ? 1 : 0);
 }
 
 /**
@@ -128,7 +128,7 @@ interface Income {
 }
 
 function incomeSince(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   prev: DayView | null,
   day: Day,
   usd: number,
@@ -136,15 +136,15 @@ function incomeSince(
   assets: Record<string, LiveHolding>,
 ): Income {
   if (!prev) {
-    const pnl = firstDayIncome(book.index, assets);
+    const pnl = firstDayIncome(computed.index, assets);
     return { pnl, flow: 0, base: pnl ? Math.max(0, usd - pnl) : 0 };
   }
-  if (isHistoryRestart(book, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, diffDays(prev.d, day)) };
+  if (isHistoryRestart(computed, prev)) return { pnl: 0, flow: 0, base: 0, gap: Math.max(1, diffDays(prev.d, day)) };
   return {
     pnl: usd - prev.usd - flow,
     flow,
     base: prev.usd,
-    passed: getPortfolioPassThroughCapital(book, prev.usd, prev.d, null, flow),
+    passed: getPortfolioPassThroughCapital(computed, prev.usd, prev.d, null, flow),
   };
 }
 
@@ -157,19 +157,19 @@ function todaysOhlc({ live }: Diary, day: Day, open: number, usd: number): Ohlc 
  * Today's figures, from the current holdings and live prices. This runs every few seconds, so it never replays
  * operations and takes no longer for a long history.
  */
-export function liveView(book: ComputedDiary, prices: PriceTable, day: Day, market: MarketSnapshot): LiveView {
-  const { doc, index, walk, views } = book;
+export function liveView(computed: ComputedDiary, prices: PriceTable, day: Day, market: MarketSnapshot): LiveView {
+  const { doc, index, walk: ledger, views } = computed;
   const prev = views.at(-1) ?? null;
-  const a = valueAssets(book, prices, day, prev, market);
-  const between = pricesBetween(book, prices, a, day, market);
-  const cats = catValues(walk.final.alloc, (id) => getPriceInCategory(index, { a, ...between }, id));
+  const a = valueAssets(computed, prices, day, prev, market);
+  const between = pricesBetween(computed, prices, a, day, market);
+  const cats = catValues(ledger.final.alloc, (id) => getPriceInCategory(index, { a, ...between }, id));
   const usd = sum(Object.values(cats));
   // The current holdings include operations dated after today, which exist after the device has travelled west. Their
   // flows are therefore included too.
-  const inflow = sumFlowsBetween(book, prev?.d ?? null, null);
-  const { pnl, flow, base, gap, passed } = incomeSince(book, prev, day, usd, inflow, a);
+  const inflow = sumFlowsBetween(computed, prev?.d ?? null, null);
+  const { pnl, flow, base, gap, passed } = incomeSince(computed, prev, day, usd, inflow, a);
 
-  const fx = fxNow(book, market);
+  const fx = fxNow(computed, market);
   const bitcoin = index.getBitcoinEntry(a);
   const btcPx = bitcoin?.p || prices[BITCOIN_PRICE_KEY]?.p || prev?.btcPx || null;
   const view: LiveView = {
@@ -182,8 +182,8 @@ export function liveView(book: ComputedDiary, prices: PriceTable, day: Day, mark
     cats,
     usd,
     fx,
-    fxBuy: rateBuy(book, 'RUB'),
-    fxs: ratesNow(book, market),
+    fxBuy: rateBuy(computed, 'RUB'),
+    fxs: ratesNow(computed, market),
     btcPx,
     ...convertToRublesAndBitcoin(usd, { fx, btcPx }),
     flow,
@@ -198,8 +198,9 @@ export function liveView(book: ComputedDiary, prices: PriceTable, day: Day, mark
   };
   // A deposit and a withdrawal may cancel out in dollars but not in their own currencies, so this also runs when the
   // flow is zero.
-  if (prev && !gap) Object.assign(view, calculateFlowFxDifferences(view, listFlowsWithOwnRates(book, prev.d, null)));
-  curSteps(view, prev ?? firstMidnight(view, bitcoin), book.currencyCodes);
+  if (prev && !gap)
+    Object.assign(view, calculateFlowFxDifferences(view, listFlowsWithOwnRates(computed, prev.d, null)));
+  curSteps(view, prev ?? firstMidnight(view, bitcoin), computed.currencyCodes);
   return view;
 }
 
@@ -226,29 +227,30 @@ function endedDays({ live }: Diary, today: Day): Required<Pick<LiveRecord, 'ende
  * Stores today's open, high and low and the latest prices in the diary. They survive a restart and are used when the
  * day is closed.
  */
-export function trackLive(book: ComputedDiary, view: LiveView, prices: PriceTable, now: EpochMilliseconds): void {
-  const { doc } = book;
-  const known = doc.live?.d === view.d ? doc.live : null;
-  const seen = createAmounts(known?.prices);
-  const seenAt = createAmounts(known?.heardAt?.[view.d]);
+export function trackLive(computed: ComputedDiary, view: LiveView, prices: PriceTable, now: EpochMilliseconds): void {
+  const { doc } = computed;
+  const knownRecord = doc.live?.d === view.d ? doc.live : null;
+  const livePrices = createAmounts(knownRecord?.prices);
+  const priceTimes = createAmounts(knownRecord?.heardAt?.[view.d]);
   const midnight = dayStartMs(view.d);
   for (const id in prices) {
     const { p, ts } = prices[id] ?? {};
     // A price received before midnight doesn't belong to this day.
     if (!p || (ts ?? midnight) < midnight) continue;
-    seen[id] = p;
-    seenAt[id] = ts ?? now;
+    livePrices[id] = p;
+    priceTimes[id] = ts ?? now;
   }
-  for (const [code, rate] of Object.entries({ ...view.fxs, RUB: view.fx })) if (rate) seen[getLiveRateKey(code)] = rate;
+  for (const [currency, rate] of Object.entries({ ...view.fxs, RUB: view.fx }))
+    if (rate) livePrices[getLiveRateKey(currency)] = rate;
   const { ended, heardAt } = endedDays(doc, view.d);
   doc.live = {
     d: view.d,
-    ...(lacksPrice(book, view, prices)
-      ? known?.ohlc && { ohlc: known.ohlc }
+    ...(lacksPrice(computed, view, prices)
+      ? knownRecord?.ohlc && { ohlc: knownRecord.ohlc }
       : { ohlc: todaysOhlc(doc, view.d, view.ohlc.o, view.usd) }),
-    prices: seen,
+    prices: livePrices,
     ...(Object.keys(ended).length > 0 && { ended }),
-    heardAt: { ...heardAt, [view.d]: seenAt },
+    heardAt: { ...heardAt, [view.d]: priceTimes },
     ts: now,
     fx: view.fx,
     btcPx: view.btcPx,

@@ -27,14 +27,14 @@ export interface KnownPrice {
 const SAME = 1e-6;
 
 /** Whether `price` tells the asset's price at the end of the day better than `other`. */
-export function isBetterPrice(one: KnownPrice, than: KnownPrice): boolean {
-  if (one.final || than.final) return !than.final;
-  return (one.at ?? 0) > (than.at ?? 0) && Math.abs(one.p / than.p - 1) > SAME;
+export function isBetterPrice(price: KnownPrice, other: KnownPrice): boolean {
+  if (price.final || other.final) return !other.final;
+  return (price.at ?? 0) > (other.at ?? 0) && Math.abs(price.p / other.p - 1) > SAME;
 }
 
 /** The better of two prices, or the first one if both are equally good. */
-export function pickBetterPrice(one: KnownPrice | null, other: KnownPrice | null): KnownPrice | null {
-  return one && !(other && isBetterPrice(other, one)) ? one : other;
+export function pickBetterPrice(first: KnownPrice | null, other: KnownPrice | null): KnownPrice | null {
+  return first && !(other && isBetterPrice(other, first)) ? first : other;
 }
 
 export interface KnownClose extends KnownPrice {
@@ -46,26 +46,26 @@ export interface KnownClose extends KnownPrice {
  * The stored price of an asset, or of bitcoin itself, whose price a day has even if none is held. The infinite time
  * keeps other live prices from replacing a live price of bitcoin.
  */
-const closeOf = ({ assets, btcPx = null }: DayRecord, id: string): StoredPrices[string] | undefined =>
-  id === BITCOIN_PRICE_KEY ? { p: btcPx, at: Infinity } : assets?.[id];
+const closeOf = ({ assets, btcPx = null }: DayRecord, assetId: string): StoredPrices[string] | undefined =>
+  assetId === BITCOIN_PRICE_KEY ? { p: btcPx, at: Infinity } : assets?.[assetId];
 
 /** The price that a day has of an asset, or null. */
-export function getKnownPrice(day: DayRecord, id: string): KnownPrice | null {
-  const asset = closeOf(day, id);
+export function getKnownPrice(day: DayRecord, assetId: string): KnownPrice | null {
+  const asset = closeOf(day, assetId);
   const p = asset ? Number(asset.p) || 0 : 0;
   if (!(p > 0)) return null;
-  return day.awaits?.includes(id) ? { p, final: false, ...(asset?.at && { at: asset.at }) } : { p, final: true };
+  return day.awaits?.includes(assetId) ? { p, final: false, ...(asset?.at && { at: asset.at }) } : { p, final: true };
 }
 
 /** Whether a day has the market's close of an asset, which no other price can improve. */
-export function hasFinalPrice(day: DayRecord, id: string): boolean {
-  return Number(closeOf(day, id)?.p) > 0 && !day.awaits?.includes(id);
+export function hasFinalPrice(day: DayRecord, assetId: string): boolean {
+  return Number(closeOf(day, assetId)?.p) > 0 && !day.awaits?.includes(assetId);
 }
 
-function withAwaited(day: DayRecord, id: string, awaited: boolean): DayRecord {
+function withAwaited(day: DayRecord, assetId: string, isAwaited: boolean): DayRecord {
   const { awaits = [], ...others } = day;
-  const ids = awaits.filter((other) => other !== id);
-  if (awaited) ids.push(id);
+  const ids = awaits.filter((other) => other !== assetId);
+  if (isAwaited) ids.push(assetId);
   return ids.length > 0 ? { ...day, awaits: ids } : others;
 }
 
@@ -91,39 +91,42 @@ export function withoutPriceTimes(day: DayRecord): DayRecord {
 export function withBetterPrices(
   day: DayRecord,
   prices: readonly (KnownPrice & { id: string })[],
-  quotedIn: AssetsByCurrency,
+  listAssetsInCurrency: AssetsByCurrency,
 ): DayRecord {
   let better = day;
   let assets: StoredPrices | null = null;
-  for (const told of prices) {
-    const { id, p, final } = told;
+  for (const newPrice of prices) {
+    const { id, p, final } = newPrice;
     const known = getKnownPrice(better, id);
-    if (!(p > 0) || (known && !isBetterPrice(told, known))) continue;
+    if (!(p > 0) || (known && !isBetterPrice(newPrice, known))) continue;
     if (id !== BITCOIN_PRICE_KEY) {
       assets ??= Object.assign(Object.create(null) as StoredPrices, day.assets);
       const { at: _, ...held } = assets[id] ?? {};
-      assets[id] = { ...held, ...toStoredPrice(told) };
+      assets[id] = { ...held, ...toStoredPrice(newPrice) };
       better = { ...better, assets };
     }
-    const isBitcoin = id === BITCOIN_PRICE_KEY || quotedIn('BTC').includes(id);
+    const isBitcoin = id === BITCOIN_PRICE_KEY || listAssetsInCurrency('BTC').includes(id);
     better = withAwaited({ ...better, ...(isBitcoin && { btcPx: p }) }, id, !final);
   }
   return better;
 }
 
 /** Replaces a live price that turned out to be in the units of before or after a share split. */
-export function withAdjustedPrice(day: DayRecord, id: string, p: number): DayRecord {
-  const close = day.assets?.[id];
-  if (!close || close.p === p) return day;
-  return { ...day, assets: Object.assign(Object.create(null) as StoredPrices, day.assets, { [id]: { ...close, p } }) };
+export function withAdjustedPrice(day: DayRecord, assetId: string, price: number): DayRecord {
+  const storedPrice = day.assets?.[assetId];
+  if (!storedPrice || storedPrice.p === price) return day;
+  return {
+    ...day,
+    assets: Object.assign(Object.create(null) as StoredPrices, day.assets, { [assetId]: { ...storedPrice, p: price } }),
+  };
 }
 
 /** Marks a close as possibly wrong. The next close from the market replaces it, but a live price doesn't. */
-export function withPriceRecheck(day: DayRecord, id: string): DayRecord {
-  if (!getKnownPrice(day, id)?.final) return day;
+export function withPriceRecheck(day: DayRecord, assetId: string): DayRecord {
+  if (!getKnownPrice(day, assetId)?.final) return day;
   const assets = Object.assign(Object.create(null) as StoredPrices, day.assets);
-  assets[id] = { p: null, ...assets[id], at: dayEndMs(day.d) };
-  return withAwaited({ ...day, assets }, id, true);
+  assets[assetId] = { p: null, ...assets[assetId], at: dayEndMs(day.d) };
+  return withAwaited({ ...day, assets }, assetId, true);
 }
 
 /** The exchange rate of a currency on one day. */
@@ -143,7 +146,7 @@ export interface KnownRate {
  * Lists the ids of the assets that are quoted in a currency or are that currency. Their dollar prices depend on the
  * currency's exchange rate.
  */
-export type AssetsByCurrency = (code: string) => readonly string[];
+export type AssetsByCurrency = (currency: string) => readonly string[];
 
 /** The value of `away` for a rate that was estimated without any exchanger quote. */
 export const NO_EXCHANGER_QUOTE = 100_000;
@@ -152,19 +155,19 @@ export const NO_EXCHANGER_QUOTE = 100_000;
 export const UNFINISHED_DAY_RATE = 0.5;
 
 /** The exchange rate that a day has of a currency, or null. */
-export function getKnownRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord, code: string): KnownRate | null {
-  const [rate, buy] = code === 'RUB' ? [fx, fxBuy] : [fxs?.[code], fxb?.[code]];
-  return rate && rate > 0 ? { rate, buy, away: fxAway?.[code] } : null;
+export function getKnownRate({ fx, fxBuy, fxs, fxb, fxAway }: DayRecord, currency: string): KnownRate | null {
+  const [rate, buy] = currency === 'RUB' ? [fx, fxBuy] : [fxs?.[currency], fxb?.[currency]];
+  return rate && rate > 0 ? { rate, buy, away: fxAway?.[currency] } : null;
 }
 
 function isBetter({ buy, away = Infinity }: KnownRate, known: KnownRate): boolean {
   return !known.buy && (Boolean(buy) || away < (known.away ?? 0));
 }
 
-function withAway(day: DayRecord, code: string, away: number | undefined): DayRecord {
+function withAway(day: DayRecord, currency: string, daysAway: number | undefined): DayRecord {
   const { fxAway = {}, ...others } = day;
-  const rates = Object.entries(fxAway).filter(([other]) => other !== code);
-  if (away) rates.push([code, away]);
+  const rates = Object.entries(fxAway).filter(([other]) => other !== currency);
+  if (daysAway) rates.push([currency, daysAway]);
   return rates.length > 0 ? { ...day, fxAway: createAmounts(Object.fromEntries(rates)) } : others;
 }
 
@@ -174,33 +177,40 @@ function withAway(day: DayRecord, code: string, away: number | undefined): DayRe
  */
 export function withRate(
   day: DayRecord,
-  code: string,
-  { rate, buy, away }: KnownRate,
-  quotedIn: AssetsByCurrency,
+  currency: string,
+  { rate, buy, away: daysAway }: KnownRate,
+  listAssetsInCurrency: AssetsByCurrency,
 ): DayRecord {
-  const known = getKnownRate(day, code);
+  const known = getKnownRate(day, currency);
   const assets = Object.assign(Object.create(null) as StoredPrices, day.assets);
-  for (const id of known ? quotedIn(code) : []) {
+  for (const id of known ? listAssetsInCurrency(currency) : []) {
     const close = assets[id];
     if (known && close?.p) assets[id] = { ...close, p: close.p * (known.rate / rate) };
   }
   const rates =
-    code === 'RUB'
+    currency === 'RUB'
       ? { fx: rate, ...(buy && { fxBuy: buy }) }
       : {
-          fxs: createAmounts({ ...day.fxs, [code]: rate }),
-          ...(buy && { fxb: createAmounts({ ...day.fxb, [code]: buy }) }),
+          fxs: createAmounts({ ...day.fxs, [currency]: rate }),
+          ...(buy && { fxb: createAmounts({ ...day.fxb, [currency]: buy }) }),
         };
-  return withAway({ ...day, ...(day.assets && { assets }), ...rates }, code, buy ? undefined : away);
+  return withAway({ ...day, ...(day.assets && { assets }), ...rates }, currency, buy ? undefined : daysAway);
 }
 
 /**
  * Sets an exchange rate of a day if it is better than the existing one. A quote of the day itself replaces an estimate,
  * and an estimate from a nearer quote replaces one from further away.
  */
-export function withBetterRate(day: DayRecord, code: string, better: KnownRate, quotedIn: AssetsByCurrency): DayRecord {
-  const known = getKnownRate(day, code);
-  return !(better.rate > 0) || (known && !isBetter(better, known)) ? day : withRate(day, code, better, quotedIn);
+export function withBetterRate(
+  day: DayRecord,
+  currency: string,
+  newRate: KnownRate,
+  listAssetsInCurrency: AssetsByCurrency,
+): DayRecord {
+  const known = getKnownRate(day, currency);
+  return !(newRate.rate > 0) || (known && !isBetter(newRate, known))
+    ? day
+    : withRate(day, currency, newRate, listAssetsInCurrency);
 }
 
 /**
@@ -234,9 +244,9 @@ function asOldAs(other: DayRecord, day: DayRecord): DayRecord {
  * Marks an exchange rate as unreliable, so that any rate from its source replaces it. A quote that exchangers gave on
  * the day itself stays.
  */
-export function withRateRecheck(day: DayRecord, code: string): DayRecord {
-  const known = getKnownRate(day, code);
-  return known && !known.buy ? withAway(day, code, NO_EXCHANGER_QUOTE) : day;
+export function withRateRecheck(day: DayRecord, currency: string): DayRecord {
+  const known = getKnownRate(day, currency);
+  return known && !known.buy ? withAway(day, currency, NO_EXCHANGER_QUOTE) : day;
 }
 
 /**
@@ -248,29 +258,29 @@ export function withRateRecheck(day: DayRecord, code: string): DayRecord {
 export function withBetterFigures(
   day: DayRecord,
   other: DayRecord,
-  quotedIn: AssetsByCurrency,
-  ids: readonly string[] = Object.keys(other.assets ?? {}),
-  nameOf = (id: string): string => id,
+  listAssetsInCurrency: AssetsByCurrency,
+  otherAssetIds: readonly string[] = Object.keys(other.assets ?? {}),
+  getAssetId = (id: string): string => id,
 ): DayRecord {
   let better = day;
   const factors = new Map<string, number>();
-  for (const code of ['RUB', ...Object.keys(other.fxs ?? {})]) {
-    const theirs = getKnownRate(other, code);
-    if (!theirs) continue;
-    better = withBetterRate(better, code, theirs, quotedIn);
-    const factor = theirs.rate / (getKnownRate(better, code)?.rate ?? theirs.rate);
-    if (factor !== 1) for (const id of quotedIn(code)) factors.set(id, factor);
+  for (const currency of ['RUB', ...Object.keys(other.fxs ?? {})]) {
+    const otherRate = getKnownRate(other, currency);
+    if (!otherRate) continue;
+    better = withBetterRate(better, currency, otherRate, listAssetsInCurrency);
+    const factor = otherRate.rate / (getKnownRate(better, currency)?.rate ?? otherRate.rate);
+    if (factor !== 1) for (const id of listAssetsInCurrency(currency)) factors.set(id, factor);
   }
-  const prices = [...ids, BITCOIN_PRICE_KEY].flatMap((theirs) => {
-    const id = nameOf(theirs);
-    const known = hasFinalPrice(better, id) ? null : getKnownPrice(other, theirs);
+  const prices = [...otherAssetIds, BITCOIN_PRICE_KEY].flatMap((otherRate) => {
+    const id = getAssetId(otherRate);
+    const known = hasFinalPrice(better, id) ? null : getKnownPrice(other, otherRate);
     return known ? [{ ...known, id, p: known.p * (factors.get(id) ?? 1) }] : [];
   });
-  return asOldAs(other, withBetterPrices(better, prices, quotedIn));
+  return asOldAs(other, withBetterPrices(better, prices, listAssetsInCurrency));
 }
 
 /** Merges two records of the same day into one. Of equally good figures those of the first record stay. */
-export function mergeDayRecords(first: DayRecord, other: DayRecord, quotedIn: AssetsByCurrency): DayRecord {
-  const best = withBetterFigures(first, other, quotedIn);
+export function mergeDayRecords(first: DayRecord, other: DayRecord, listAssetsInCurrency: AssetsByCurrency): DayRecord {
+  const best = withBetterFigures(first, other, listAssetsInCurrency);
   return other.ohlc && !best.ohlc ? { ...best, ohlc: other.ohlc } : best;
 }

@@ -37,11 +37,11 @@ it('money is worth its own number on every day and now, whatever was stored of i
   ];
   const doc = holding(days);
   const now = () => {
-    const book = computeDiaryOn(doc, TODAY);
-    const live = liveView(book, { KZT: { p: 1 / 470 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
-    return [...book.views, live];
+    const computed = computeDiaryOn(doc, TODAY);
+    const live = liveView(computed, { KZT: { p: 1 / 470 } }, TODAY, EMPTY_MARKET_SNAPSHOT);
+    return [...computed.views, live];
   };
-  const incomes = now().map(({ cur }) => cur['KZT']?.pnl);
+  const incomes = now().map(({ cur: currency }) => currency['KZT']?.pnl);
   expect(now().map(tengeOf)).toEqual(Array(4).fill(expect.closeTo(5_000_000, 6)));
   expect(incomes.slice(1)).toEqual(Array(3).fill(expect.closeTo(0, 6)));
   updateDayRecords(doc.days, (day) =>
@@ -54,9 +54,9 @@ it('who brings in a tenge before its rate changes has earned the change in dolla
   const doc = holding([500, 505, 510].map((KZT, i) => closed(`2024-03-0${4 + i}`, {}, { fxs: { KZT } })));
   doc.ops.push(op('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000, price: 1 / 480 }));
   doc.ops.push(op(TODAY, 'withdraw', { asset: 'KZT', qty: 2_000_000, price: 1 / 500 }));
-  const book = computeDiaryOn(doc, TODAY);
-  const views = [...book.views, liveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)].slice(1);
-  expect(views.map(({ cur }) => cur['KZT']?.pnl)).toEqual(Array(3).fill(expect.closeTo(0, 4)));
+  const computed = computeDiaryOn(doc, TODAY);
+  const views = [...computed.views, liveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)].slice(1);
+  expect(views.map(({ cur: currency }) => currency['KZT']?.pnl)).toEqual(Array(3).fill(expect.closeTo(0, 4)));
   expect(views[0]?.pnl).toBeCloseTo(6_000_000 / 505 - 5_000_000 / 500 - 1_000_000 / 480, 6);
 });
 
@@ -74,23 +74,23 @@ it('dollars that went for as much in tenge from outside were exchanged at that r
     doc.ops.push(op(d, 'withdraw', { asset: 'USDT', qty: 1000 }));
     doc.ops.push(op(d, 'deposit', { asset: 'KZT', qty: 480_000, price: 1000 / 480_000 }));
   }
-  const book = computeDiaryOn(doc, TODAY);
-  const all = [...book.views, liveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)];
+  const computed = computeDiaryOn(doc, TODAY);
+  const all = [...computed.views, liveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)];
   // What went was worth more: 12 tenge for each dollar that was held, and none for what came.
   expect(all.map((view) => getFlowInCurrency(view, 'KZT'))).toEqual([5_000_000 + 2000 * 500, -32_000, -32_000]);
-  expect(all.slice(1).map(({ cur }) => cur['KZT']?.pnl)).toEqual([expect.closeTo(24_000, 4), 0]);
+  expect(all.slice(1).map(({ cur: currency }) => currency['KZT']?.pnl)).toEqual([expect.closeTo(24_000, 4), 0]);
 });
 
 it('what came without a price counts at the rate of its day, also when that is closed later', () => {
   const doc = holding([closed('2024-03-04', {}, { fxs: { KZT: 500 } })]);
   doc.ops.push(op('2024-03-05', 'deposit', { asset: 'KZT', qty: 1_000_000 }));
-  const book = appendClosedDay(
+  const computed = appendClosedDay(
     computeDiaryOn(doc, TODAY),
     closed('2024-03-05', {}, { fxs: { KZT: 520 } }),
     EMPTY_MARKET_SNAPSHOT,
     TODAY,
   );
-  expect(book.views[1]?.flow).toBe(1_000_000 / 520);
+  expect(computed.views[1]?.flow).toBe(1_000_000 / 520);
 });
 
 it('a day whose rate nobody has told yet goes by the last word of that very day, and so does the morning after it', () => {
@@ -99,8 +99,8 @@ it('a day whose rate nobody has told yet goes by the last word of that very day,
     const doc = { ...holding(days), ops: [op('2024-03-05', 'deposit', { asset: 'USDT', qty: 1000 })] };
     const word = { value: 512, date: TODAY, ts };
     Object.assign(doc.settings, { fxMode: 'cbr', fxLive: { KZT: { cb: word } }, fxCbr: { ...word, value: 92 } });
-    const book = computeDiaryOn(doc, TODAY);
-    return [...book.views, liveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)]
+    const computed = computeDiaryOn(doc, TODAY);
+    return [...computed.views, liveView(computed, {}, TODAY, EMPTY_MARKET_SNAPSHOT)]
       .slice(1)
       .map(({ fx, fxs }) => [fx, fxs?.['KZT']]);
   };
@@ -136,8 +136,8 @@ it('so it is with bitcoin, also where a day knows its price by another exchange,
   ];
   const doc = diary({ ops: [op('2024-03-04', 'deposit', { asset: 'BTC', qty: 0.2 })], days });
   doc.settings.curList = ['USD', 'BTC'];
-  const book = computeDiaryOn(doc, TODAY);
-  const views = [...book.views, liveView(book, { BTC: { p: 51_000 } }, TODAY, EMPTY_MARKET_SNAPSHOT)];
+  const computed = computeDiaryOn(doc, TODAY);
+  const views = [...computed.views, liveView(computed, { BTC: { p: 51_000 } }, TODAY, EMPTY_MARKET_SNAPSHOT)];
   expect(views.map(({ btc }) => btc)).toEqual(Array(4).fill(expect.closeTo(0.2, 12)));
-  expect(views.slice(1).map(({ cur }) => cur['BTC']?.pnl)).toEqual([0, 0, 0]);
+  expect(views.slice(1).map(({ cur: currency }) => currency['BTC']?.pnl)).toEqual([0, 0, 0]);
 });

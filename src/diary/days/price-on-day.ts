@@ -37,46 +37,48 @@ function priceIn({ op, flow }: LedgerEntry): number {
   return Number(op.price) || counted;
 }
 
-function paidPrices({ walk }: ComputedDiary): ReadonlyMap<string, DayPrice[]> {
-  const paid = new Map<string, DayPrice[]>();
-  for (const { d, entries } of walk.steps) {
+function paidPrices({ walk: ledger }: ComputedDiary): ReadonlyMap<string, DayPrice[]> {
+  const paidPrices = new Map<string, DayPrice[]>();
+  for (const { d, entries } of ledger.steps) {
     for (const entry of entries) {
       const { asset, type } = entry.op;
       const p = asset && PRICED[type] ? priceIn(entry) : 0;
       if (!asset || !(p > 0 && p < Infinity)) continue;
-      const known = paid.get(asset);
+      const known = paidPrices.get(asset);
       const last = known?.at(-1);
       if (last?.d === d) last.p = p;
       else if (known) known.push({ d, p });
-      else paid.set(asset, [{ d, p }]);
+      else paidPrices.set(asset, [{ d, p }]);
     }
   }
-  return paid;
+  return paidPrices;
 }
 
-const paidFor = (book: ComputedDiary, id: string): readonly DayPrice[] | undefined =>
-  getOrCompute(book, 'paid', () => paidPrices(book)).get(id);
+const paidFor = (computed: ComputedDiary, assetId: string): readonly DayPrice[] | undefined =>
+  getOrCompute(computed, 'paid', () => paidPrices(computed)).get(assetId);
 
-function knownPrices(book: ComputedDiary, id: string): readonly DayPrice[] {
-  const closes = book.index.closes(id);
-  const paid = paidFor(book, id);
+function knownPrices(computed: ComputedDiary, assetId: string): readonly DayPrice[] {
+  const closes = computed.index.closes(assetId);
+  const paid = paidFor(computed, assetId);
   if (!paid) return closes;
   const closed = new Set(closes.map(({ d }) => d));
   return [...closes, ...paid.filter(({ d }) => !closed.has(d))].toSorted((a, b) => (a.d < b.d ? -1 : 1));
 }
 
-const pricesOf = (book: ComputedDiary, id: string): readonly DayPrice[] =>
-  getOrCompute(book, `prices of ${id}`, () => knownPrices(book, id));
+const pricesOf = (computed: ComputedDiary, assetId: string): readonly DayPrice[] =>
+  getOrCompute(computed, `prices of ${assetId}`, () => knownPrices(computed, assetId));
 
 /** The price of one unit in dollars, or 0 when no price was ever known. */
-export function getAssetPriceOnDay(book: ComputedDiary, id: string, day: Day): number {
-  const { index } = book;
-  if (index.isCash(id)) return 1;
+export function getAssetPriceOnDay(computed: ComputedDiary, assetId: string, day: Day): number {
+  const { index } = computed;
+  if (index.isCash(assetId)) return 1;
   // The live view calls this for every asset without a quote. If the newest close isn't after the day, the full list of
   // closes isn't needed.
-  const last = index.findLastClose(id);
-  const closes = last && last.d <= day ? [last] : index.closes(id);
-  return index.interpolatePriceOn(id, closes, day, paidFor(book, id)) || index.getLastLivePrice(id, day);
+  const last = index.findLastClose(assetId);
+  const closes = last && last.d <= day ? [last] : index.closes(assetId);
+  return (
+    index.interpolatePriceOn(assetId, closes, day, paidFor(computed, assetId)) || index.getLastLivePrice(assetId, day)
+  );
 }
 
 /**
@@ -85,33 +87,37 @@ export function getAssetPriceOnDay(book: ComputedDiary, id: string, day: Day): n
  * A change that trading alone may explain is left as it is: a tenth more shares, as some companies pay in place of a
  * dividend, changes the price no more than a good day does.
  */
-function likeBefore(p: number, before: number, times: number): number {
-  const distance = (price: number): number => Math.abs(Math.log(price / before));
-  if (distance(p) < Math.log(MIN_SPLIT_RATIO)) return p;
+function likeBefore(quotedPrice: number, previousPrice: number, ratio: number): number {
+  const distance = (price: number): number => Math.abs(Math.log(price / previousPrice));
+  if (distance(quotedPrice) < Math.log(MIN_SPLIT_RATIO)) return quotedPrice;
   // A 3-for-2 split together with a fall by a fifth looks like an old price that has risen. The price is therefore
   // converted only if the other units fit clearly better.
-  return [p / times, p * times].find((other) => distance(other) < distance(p) / 2) ?? p;
+  return (
+    [quotedPrice / ratio, quotedPrice * ratio].find((other) => distance(other) < distance(quotedPrice) / 2) ??
+    quotedPrice
+  );
 }
 
 /**
  * The last price whose units are certain: a price that was paid, a market close, or a live price from a day without a
  * split nearby.
  */
-function certainPrice(book: ComputedDiary, id: string, day: Day): DayPrice | null {
-  const { units } = book.index;
+function certainPrice(computed: ComputedDiary, assetId: string, day: Day): DayPrice | null {
+  const { units } = computed.index;
   const isCertain = (one: DayRecord): boolean =>
     one.d <= day &&
-    (hasFinalPrice(one, id) || (getKnownPrice(one, id) !== null && units.getRatioAround(id, one.d) === 1));
-  const closed = book.doc.days.findLast(isCertain);
-  const paid = paidFor(book, id) ?? [];
+    (hasFinalPrice(one, assetId) ||
+      (getKnownPrice(one, assetId) !== null && units.getRatioAround(assetId, one.d) === 1));
+  const closed = computed.doc.days.findLast(isCertain);
+  const paid = paidFor(computed, assetId) ?? [];
   const bought = paid[findLastIndexUpTo(paid, day)];
   if (!closed || (bought && bought.d > closed.d)) return bought ?? null;
   const { d } = closed;
-  const p = getKnownPrice(closed, id)?.p ?? 0;
+  const p = getKnownPrice(closed, assetId)?.p ?? 0;
   // The market may have closed in new units a few days before the recorded day of the split.
-  const times = units.getRatioBetween(id, d, addDays(d, SPLIT_TOLERANCE_DAYS));
-  const before = times === 1 ? null : certainPrice(book, id, addDays(d, -1));
-  return { d, p: before ? likeBefore(p, units.adjustPrice(id, before, d), times) : p };
+  const times = units.getRatioBetween(assetId, d, addDays(d, SPLIT_TOLERANCE_DAYS));
+  const before = times === 1 ? null : certainPrice(computed, assetId, addDays(d, -1));
+  return { d, p: before ? likeBefore(p, units.adjustPrice(assetId, before, d), times) : p };
 }
 
 /**
@@ -119,11 +125,17 @@ function certainPrice(book: ComputedDiary, id: string, day: Day): DayPrice | nul
  * No data source says in which units it quotes, and a market may change them hours before or after the day of a split.
  * The quote is therefore taken to be in the units that bring it nearest to the previous price.
  */
-export function adjustPriceForSplits(book: ComputedDiary, id: string, p: number, heard: Day, day: Day = heard): number {
-  const { units } = book.index;
-  const times = units.getRatioAround(id, heard);
-  const known = times === 1 ? null : certainPrice(book, id, heard);
-  return known ? likeBefore(p, units.adjustPrice(id, known, day), times) : p;
+export function adjustPriceForSplits(
+  computed: ComputedDiary,
+  assetId: string,
+  price: number,
+  quoteDay: Day,
+  day: Day = quoteDay,
+): number {
+  const { units } = computed.index;
+  const ratio = units.getRatioAround(assetId, quoteDay);
+  const known = ratio === 1 ? null : certainPrice(computed, assetId, quoteDay);
+  return known ? likeBefore(price, units.adjustPrice(assetId, known, day), ratio) : price;
 }
 
 /**
@@ -131,12 +143,12 @@ export function adjustPriceForSplits(book: ComputedDiary, id: string, p: number,
  * price it counted as worth nothing.
  */
 export function hasNewlyPricedAsset(
-  { doc, index, walk, unpricedHoldings: guessed }: ComputedDiary,
+  { doc, index, walk: ledger, unpricedHoldings: unpriced }: ComputedDiary,
   prices: PriceTable,
 ): boolean {
   return Object.keys(prices).some((id) => {
     if (!prices[id]?.p || doc.live?.prices[id] || index.closes(id).length > 0) return false;
-    return walk.open.has(id) || guessed.some((one) => one.id === id);
+    return ledger.open.has(id) || unpriced.some((one) => one.id === id);
   });
 }
 
@@ -144,25 +156,25 @@ export function hasNewlyPricedAsset(
  * The first day whose holdings are valued at other prices after a change of operations. `computedBefore` contains the
  * figures from before the change.
  */
-export function findFirstRevaluedDay(before: ComputedDiary, now: ComputedDiary): Day | undefined {
+export function findFirstRevaluedDay(computedBefore: ComputedDiary, computedNow: ComputedDiary): Day | undefined {
   const changed = new Map<string, Day>();
-  for (const id of new Set(before.unpricedHoldings.map((one) => one.id))) {
-    const [old, fresh] = [pricesOf(before, id), pricesOf(now, id)];
+  for (const id of new Set(computedBefore.unpricedHoldings.map((one) => one.id))) {
+    const [old, fresh] = [pricesOf(computedBefore, id), pricesOf(computedNow, id)];
     const same = old.findIndex(({ d, p }, place) => fresh[place]?.d !== d || fresh[place].p !== p);
     if (same < 0 && old.length > 0 && old.length === fresh.length) continue;
     changed.set(id, old[(same < 0 ? old.length : same) - 1]?.d ?? '');
   }
-  return before.unpricedHoldings.find(({ d, id }) => d > (changed.get(id) ?? '~'))?.d;
+  return computedBefore.unpricedHoldings.find(({ d, id }) => d > (changed.get(id) ?? '~'))?.d;
 }
 
 /**
  * Whether the prices of a newly closed day change estimated prices of earlier days, which are interpolated between
  * known ones.
  */
-export function canRevalueEarlierDays(book: ComputedDiary, day: DayRecord): boolean {
-  return book.unpricedHoldings.some(({ d, id }) => {
-    const known = pricesOf(book, id);
-    if (known.length === 0 && book.index.getLastLivePrice(id) > 0) return true;
-    return book.index.hasPriceOn(id, day) && d > (known[countEntriesBefore(known, day.d) - 1]?.d ?? '');
+export function canRevalueEarlierDays(computed: ComputedDiary, day: DayRecord): boolean {
+  return computed.unpricedHoldings.some(({ d, id }) => {
+    const known = pricesOf(computed, id);
+    if (known.length === 0 && computed.index.getLastLivePrice(id) > 0) return true;
+    return computed.index.hasPriceOn(id, day) && d > (known[countEntriesBefore(known, day.d) - 1]?.d ?? '');
   });
 }

@@ -22,17 +22,17 @@ function said(value: unknown): string {
   );
 }
 
-function figuresOf(book: ComputedDiary): Record<string, string> {
-  const { walk, views, viewByDate, unpricedHoldings: guessed, currencyCodes: codes } = book;
+function figuresOf(computed: ComputedDiary): Record<string, string> {
+  const { walk: ledger, views, viewByDate, unpricedHoldings: guessed, currencyCodes: codes } = computed;
   return {
-    steps: said(walk.steps),
-    final: said(walk.final),
-    marks: said([walk.base, ...walk.marks]),
+    steps: said(ledger.steps),
+    final: said(ledger.final),
+    marks: said([ledger.base, ...ledger.marks]),
     views: said(views.map((view) => ({ ...view }))),
     byDate: said([...viewByDate.keys()]),
     guessed: said([guessed, codes]),
-    costs: said(costBasis(book)),
-    sales: said(book.doc.ops.map(({ id }) => tradeResult(book, id))),
+    costs: said(costBasis(computed)),
+    sales: said(computed.doc.ops.map(({ id }) => tradeResult(computed, id))),
   };
 }
 
@@ -91,8 +91,8 @@ const journal = record({
   return doc;
 });
 
-type Change = (doc: Diary, book: ComputedDiary) => ComputedDiary;
-const follow = (book: ComputedDiary): ComputedDiary => recomputeChangedDays(book, EMPTY_MARKET_SNAPSHOT, TODAY);
+type Change = (doc: Diary, computed: ComputedDiary) => ComputedDiary;
+const follow = (computed: ComputedDiary): ComputedDiary => recomputeChangedDays(computed, EMPTY_MARKET_SNAPSHOT, TODAY);
 
 const place = integer({ min: 0, max: 999 });
 const anyDay = integer({ min: 0, max: EARLIER + 15 }).map((n) => addDays(EARLIEST, n));
@@ -102,42 +102,42 @@ function replaced(doc: Diary, at: number, change: (op: Operation) => Operation):
 }
 
 const changes = {
-  entered: tuple(operation, place, option(anyDay)).map(([op, n, d]): Change => (doc, book) => {
+  entered: tuple(operation, place, option(anyDay)).map(([op, n, d]): Change => (doc, computed) => {
     doc.ops.push({ ...op, id: `new${n}`, ...(d && { d }) });
-    return follow(book);
+    return follow(computed);
   }),
-  changed: tuple(operation, place).map(([op, at]): Change => (doc, book) => {
+  changed: tuple(operation, place).map(([op, at]): Change => (doc, computed) => {
     replaced(doc, at, ({ id }) => ({ ...op, id }));
-    return follow(book);
+    return follow(computed);
   }),
-  moved: tuple(anyDay, place).map(([d, at]): Change => (doc, book) => {
+  moved: tuple(anyDay, place).map(([d, at]): Change => (doc, computed) => {
     replaced(doc, at, (op) => ({ ...op, d }));
-    return follow(book);
+    return follow(computed);
   }),
-  deleted: place.map((at): Change => (doc, book) => {
+  deleted: place.map((at): Change => (doc, computed) => {
     doc.ops = doc.ops.filter((_, i) => i !== at % doc.ops.length);
-    return follow(book);
+    return follow(computed);
   }),
-  newCoin: tuple(operation, boolean()).map(([op, cash]): Change => (doc, book) => {
+  newCoin: tuple(operation, boolean()).map(([op, cash]): Change => (doc, computed) => {
     const ticker = ['SOL', 'TON'][doc.assets.length % 2];
     const { id } = addAsset(doc, { ...(ticker && { ticker }), cat: 'ETH', kind: cash ? 'cash' : 'market' });
     doc.ops.push({ ...op, id: `first${id}`, asset: id });
-    return follow(book);
+    return follow(computed);
   }),
-  unknownCoin: tuple(operation, place).map(([op, n]): Change => (doc, book) => {
+  unknownCoin: tuple(operation, place).map(([op, n]): Change => (doc, computed) => {
     doc.ops.push({ ...op, id: `unknown${n}`, fund: 'TON', toAsset: 'SOL' });
-    return follow(book);
+    return follow(computed);
   }),
-  quoted: integer({ min: 1, max: 50 }).map((p): Change => (doc, book) => {
+  quoted: integer({ min: 1, max: 50 }).map((p): Change => (doc, computed) => {
     doc.live = { d: TODAY, prices: { ETH: p, SOL: p }, ts: 0, fx: null, btcPx: null, fxs: null };
-    return follow(book);
+    return follow(computed);
   }),
-  closed: closedDay.map((day): Change => (doc, book) => {
+  closed: closedDay.map((day): Change => (doc, computed) => {
     const d = addDays(doc.days.at(-1)?.d ?? '2024-03-12', 1);
     // Money has no close: its day's rate tells the price.
     const { ETH: _, ...others } = day.assets ?? {};
-    const closes = book.index.money('ETH') ? { assets: others as StoredPrices } : {};
-    return d < TODAY ? appendClosedDay(book, { ...day, ...closes, d }, EMPTY_MARKET_SNAPSHOT, TODAY) : book;
+    const closes = computed.index.money('ETH') ? { assets: others as StoredPrices } : {};
+    return d < TODAY ? appendClosedDay(computed, { ...day, ...closes, d }, EMPTY_MARKET_SNAPSHOT, TODAY) : computed;
   }),
 } as const;
 
@@ -151,11 +151,11 @@ it('is the same as made anew, after any changes of any journal', () => {
   const change = constantFrom(...Object.values(changes)).chain((one) => one);
   assert(
     property(journal, array(change, { minLength: 1, maxLength: 6 }), (doc, list) => {
-      let book = computeDiary(doc, EMPTY_MARKET_SNAPSHOT, TODAY);
+      let computed = computeDiary(doc, EMPTY_MARKET_SNAPSHOT, TODAY);
       for (const one of list) {
-        costBasis(book);
-        book = one(doc, book);
-        expect(figuresOf(book)).toEqual(figuresOf(computeDiary(doc, EMPTY_MARKET_SNAPSHOT, TODAY)));
+        costBasis(computed);
+        computed = one(doc, computed);
+        expect(figuresOf(computed)).toEqual(figuresOf(computeDiary(doc, EMPTY_MARKET_SNAPSHOT, TODAY)));
       }
     }),
     { numRuns: Number(process.env['RUNS'] ?? 1000) },

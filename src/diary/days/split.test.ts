@@ -23,9 +23,9 @@ function holding(closes: readonly number[], ...ops: Operation[]): Diary {
 }
 
 function seen(doc: Diary, prices: PriceTable = {}) {
-  const book = computeDiaryOn(doc, TODAY);
-  const live = liveView(book, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
-  return { book, live, all: [...book.views, live] };
+  const computed = computeDiaryOn(doc, TODAY);
+  const live = liveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT);
+  return { book: computed, live, all: [...computed.views, live] };
 }
 
 describe('a share that was split ten to one is worth what it was', () => {
@@ -36,36 +36,41 @@ describe('a share that was split ten to one is worth what it was', () => {
     ['on a day whose price came', [1000, 1000, 1000, 100, 100], '2024-03-06'],
     ['before any close', [0, 0, 0, 0, 0], '2024-03-06'],
   ])('%s', (_, closes, day) => {
-    const { all, live, book } = seen(holding(closes, splitOn(day)));
+    const { all, live, book: computed } = seen(holding(closes, splitOn(day)));
     expect(all.map(({ usd }) => usd)).toEqual(Array(6).fill(expect.closeTo(5000, 6)));
     expect(all.slice(1).map(({ pnl }) => pnl)).toEqual(Array(5).fill(expect.closeTo(0, 6)));
     expect(live.a['AAPL']).toMatchObject({ q: 50, p: expect.closeTo(100, 8), prevP: expect.closeTo(100, 8) });
-    expect(book.index.lastPrice('AAPL') || 100).toBeCloseTo(100, 8);
+    expect(computed.index.lastPrice('AAPL') || 100).toBeCloseTo(100, 8);
   });
 
   it('also to what is given without a price, before it and after', () => {
     const gifts = ['2024-03-05', '2024-03-07'].map((d) => op(d, 'deposit', { asset: 'AAPL', qty: 1 }));
-    const { all, book } = seen(holding([1000, 1000, 0, 0, 0], splitOn('2024-03-06'), ...gifts));
+    const { all, book: computed } = seen(holding([1000, 1000, 0, 0, 0], splitOn('2024-03-06'), ...gifts));
     expect(all.map(({ flow }) => flow)).toEqual([5000, 0, 1000, 0, expect.closeTo(100, 8), 0]);
     expect(all.slice(1).map(({ pnl }) => pnl)).toEqual(Array(5).fill(expect.closeTo(0, 6)));
-    expect(costBasis(book)['AAPL']).toMatchObject({ q: 61, cost: expect.closeTo(6100, 6) });
+    expect(costBasis(computed)['AAPL']).toMatchObject({ q: 61, cost: expect.closeTo(6100, 6) });
   });
 
   it('in its row of a day on which some of it was bought', () => {
     const more = op(TODAY, 'buy', { asset: 'AAPL', qty: 10, price: 100, fund: 'ext' });
-    const { book, live } = seen(holding([1000, 1000, 1000, 1000, 1000], splitOn(TODAY), more), { AAPL: { p: 101 } });
-    expect(assetRows(book, live)[0]).toMatchObject({ pricePct: expect.closeTo(0.01), dayAbs: expect.closeTo(60, 6) });
+    const { book: computed, live } = seen(holding([1000, 1000, 1000, 1000, 1000], splitOn(TODAY), more), {
+      AAPL: { p: 101 },
+    });
+    expect(assetRows(computed, live)[0]).toMatchObject({
+      pricePct: expect.closeTo(0.01),
+      dayAbs: expect.closeTo(60, 6),
+    });
   });
 });
 
 it('a split that is put in, moved or taken out changes the prices between two closes at once', () => {
   const gift = op('2024-03-05', 'deposit', { asset: 'AAPL', qty: 1 });
   const doc = holding([1000, 0, 0, 0, 100], gift);
-  let book = computeDiaryOn(doc, TODAY);
+  let computed = computeDiaryOn(doc, TODAY);
   for (const ops of [[splitOn('2024-03-06')], [splitOn('2024-03-05')], [splitOn('2024-03-07')], []]) {
     doc.ops = [bought, gift, ...ops];
-    book = recomputeChangedDays(book, EMPTY_MARKET_SNAPSHOT, TODAY);
-    expect(book.views.map(({ usd, flow }) => [usd, flow])).toEqual(
+    computed = recomputeChangedDays(computed, EMPTY_MARKET_SNAPSHOT, TODAY);
+    expect(computed.views.map(({ usd, flow }) => [usd, flow])).toEqual(
       computeDiaryOn(doc, TODAY).views.map(({ usd, flow }) => [usd, flow]),
     );
   }
@@ -81,8 +86,8 @@ it.each([
   ['one of ten that its market doesn’t count yet', 0.1, 1000, 10_000],
 ])('a quote around a split counts as it was told, unless it is too far from before: %s', (_, times, quote, counted) => {
   const made = { ...splitOn(TODAY), value: 5 * times, times };
-  const book = computeDiaryOn(holding([1000, 1000, 1000, 1000, 1000], made), TODAY);
-  expect(adjustPriceForSplits(book, 'AAPL', quote, TODAY)).toBeCloseTo(counted, 6);
+  const computed = computeDiaryOn(holding([1000, 1000, 1000, 1000, 1000], made), TODAY);
+  expect(adjustPriceForSplits(computed, 'AAPL', quote, TODAY)).toBeCloseTo(counted, 6);
 });
 
 it('on the days after a split its market’s own close tells in which units a quote counts', () => {

@@ -19,16 +19,16 @@ const PARTS: Readonly<Record<string, readonly [whole: string, parts: number] | u
   USX: ['USD', 100],
 };
 
-export function getQuoteCurrency({ cur }: { cur?: string | null | undefined }): string {
-  return (cur || 'USD').toUpperCase();
+export function getQuoteCurrency({ cur: currency }: { cur?: string | null | undefined }): string {
+  return (currency || 'USD').toUpperCase();
 }
 
 /** Converts a price to a currency that has an exchange rate. Dollar stablecoins and index points count as dollars. */
-export function toMajorCurrencyUnit(p: number, cur: string | null | undefined): { p: number; cur: string } {
-  const code = getQuoteCurrency({ cur });
+export function toMajorCurrencyUnit(price: number, currency: string | null | undefined): { p: number; cur: string } {
+  const code = getQuoteCurrency({ cur: currency });
   const [whole, parts] = PARTS[code] ?? [];
-  if (whole && parts) return { p: p / parts, cur: whole };
-  return { p, cur: DOLLARS.has(code) ? 'USD' : code };
+  if (whole && parts) return { p: price / parts, cur: whole };
+  return { p: price, cur: DOLLARS.has(code) ? 'USD' : code };
 }
 
 type Listed = Pick<Asset, 'source' | 'tv' | 'cur'>;
@@ -44,7 +44,7 @@ export function getHeldFiatCode(asset: Listed | null | undefined): string | null
 const moneyOf = (asset: Listed): string => getHeldFiatCode(asset) ?? toMajorCurrencyUnit(1, asset.cur).cur;
 
 /** Returns a function that lists the assets that are quoted in a currency or are that currency. */
-export function groupAssetsByCurrency({ assets }: Pick<Diary, 'assets'>): (code: string) => readonly string[] {
+export function groupAssetsByCurrency({ assets }: Pick<Diary, 'assets'>): (currency: string) => readonly string[] {
   const quoted = new Map<string, string[]>();
   for (const asset of assets.filter(isTv)) {
     const money = moneyOf(asset);
@@ -52,7 +52,7 @@ export function groupAssetsByCurrency({ assets }: Pick<Diary, 'assets'>): (code:
   }
   // Bitcoin counts as a currency, too. Days store its price even if the diary has no such asset.
   quoted.set('BTC', assets.every((one) => one.id !== 'BTC' || isBitcoin(one)) ? ['BTC'] : []);
-  return (code) => quoted.get(code) ?? [];
+  return (currency) => quoted.get(currency) ?? [];
 }
 
 /** All currencies whose exchange rates a diary needs: those in which it is shown, and those of its assets. */
@@ -67,6 +67,6 @@ export interface DayExchangeRates {
 }
 
 /** Units of a currency for one dollar, or 0 when the day has no rate of it. */
-export function getExchangeRate({ fx, fxs }: DayExchangeRates, code: string): number {
-  return Math.max(0, Number(code === 'RUB' ? fx : fxs?.[code]) || 0);
+export function getExchangeRate({ fx, fxs }: DayExchangeRates, currency: string): number {
+  return Math.max(0, Number(currency === 'RUB' ? fx : fxs?.[currency]) || 0);
 }

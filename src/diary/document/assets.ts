@@ -72,8 +72,8 @@ export function activeAssets(doc: Diary): Asset[] {
 }
 
 /** Archived assets that are held again become active. An asset that was archived while it was held stays archived. */
-export function unarchiveHeldAssets(doc: Diary, before: Readonly<Amounts>, now: Readonly<Amounts>): void {
-  for (const one of doc.assets) if (one.archived && !before[one.id] && now[one.id]) one.archived = false;
+export function unarchiveHeldAssets(doc: Diary, unitsBefore: Readonly<Amounts>, unitsNow: Readonly<Amounts>): void {
+  for (const one of doc.assets) if (one.archived && !unitsBefore[one.id] && unitsNow[one.id]) one.archived = false;
 }
 
 /** The id "BTC" is reserved for bitcoin. A listed fund with this ticker gets the name of its exchange in its id. */
@@ -82,9 +82,9 @@ function wantedId({ id, ticker, source, tv }: NewAsset): string {
   return wanted === 'BTC' && !isBitcoin({ id: wanted, source, tv }) ? `${wanted}-${tv?.split(':')[0]}` : wanted;
 }
 
-function freeId(doc: Diary, wanted: string): string {
-  let id = wanted;
-  while (asset(doc, id)) id = `${wanted}-${uid().slice(-3)}`;
+function freeId(doc: Diary, wantedId: string): string {
+  let id = wantedId;
+  while (asset(doc, id)) id = `${wantedId}-${uid().slice(-3)}`;
   return id;
 }
 
@@ -95,26 +95,32 @@ export function findUnusedAssetColor({ assets }: Pick<Diary, 'assets'>): string 
 }
 
 /** Adds an asset to the diary. The caller must then add an operation or rebuild the diary. */
-export function addAsset(doc: Diary, def: NewAsset): Asset {
-  const id = freeId(doc, wantedId(def));
+export function addAsset(doc: Diary, fields: NewAsset): Asset {
+  const id = freeId(doc, wantedId(fields));
   const made: Asset = {
     id,
-    ticker: def.ticker || id,
-    name: def.name || def.ticker || id,
-    sym: def.sym ?? null,
-    cat: def.cat ? catAlias(doc, def.cat) : 'Прочее',
-    color: def.color || findUnusedAssetColor(doc),
-    kind: def.kind ?? 'market',
+    ticker: fields.ticker || id,
+    name: fields.name || fields.ticker || id,
+    sym: fields.sym ?? null,
+    cat: fields.cat ? catAlias(doc, fields.cat) : 'Прочее',
+    color: fields.color || findUnusedAssetColor(doc),
+    kind: fields.kind ?? 'market',
     createdAt: Date.now(),
     archived: false,
   };
-  if (def.source === 'tv') {
-    Object.assign(made, { source: 'tv', tv: def.tv, cur: def.cur || 'USD', tvType: def.tvType ?? '', sym: null });
-  } else if (def.source && def.source !== 'mexc') {
-    made.source = def.source;
+  if (fields.source === 'tv') {
+    Object.assign(made, {
+      source: 'tv',
+      tv: fields.tv,
+      cur: fields.cur || 'USD',
+      tvType: fields.tvType ?? '',
+      sym: null,
+    });
+  } else if (fields.source && fields.source !== 'mexc') {
+    made.source = fields.source;
   }
-  if (def.logo) made.logo = def.logo;
-  if (def.ex) made.ex = def.ex;
+  if (fields.logo) made.logo = fields.logo;
+  if (fields.ex) made.ex = fields.ex;
   made.cat = ensureCategory(doc, made.cat).name;
   doc.assets.push(made);
   return made;

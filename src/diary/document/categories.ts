@@ -45,8 +45,8 @@ const REPORT_PALETTE = [
   '#FFD54F',
 ] as const;
 
-export function getPaletteColor(place: number): string {
-  return PALETTE[place % PALETTE.length] ?? PALETTE[0];
+export function getPaletteColor(index: number): string {
+  return PALETTE[index % PALETTE.length] ?? PALETTE[0];
 }
 
 /** A color for a new category that no other category has, because equal colors can't be told apart in the chart. */
@@ -95,8 +95,8 @@ export function ensureCategory(doc: Diary, name: string | null | undefined): Cat
  * category had before makes a new category.
  */
 export function findOrCreateCategory(doc: Diary, name: string): Category {
-  const known = category(doc, name);
-  if (known) return known;
+  const existing = category(doc, name);
+  if (existing) return existing;
   freeName(doc, name);
   return makeCategory(doc, name);
 }
@@ -106,8 +106,8 @@ export function findOrCreateCategory(doc: Diary, name: string): Category {
  * versions may have left such categories.
  * The added categories are never marked as valued manually, so that the diary's figures stay the same.
  */
-export function addMissingCategories(doc: Diary, held: Allocation): void {
-  for (const [name, { a }] of Object.entries(held)) {
+export function addMissingCategories(doc: Diary, allocation: Allocation): void {
+  for (const [name, { a }] of Object.entries(allocation)) {
     const lies = Object.values(a).some((units) => units > CRUMBS);
     if (lies && !category(doc, name)) makeCategory(doc, name).manual = false;
   }
@@ -115,8 +115,8 @@ export function addMissingCategories(doc: Diary, held: Allocation): void {
 
 /** The color of a category, also of one that only old reports contain. */
 export function catColor(doc: Diary, name: string): string {
-  const known = category(doc, name);
-  if (known) return known.color;
+  const existing = category(doc, name);
+  if (existing) return existing.color;
   let hash = 0;
   for (let i = 0; i < name.length; i++) hash = (hash * 31 + name.charCodeAt(i)) | 0;
   return REPORT_PALETTE[Math.abs(hash) % REPORT_PALETTE.length] ?? REPORT_PALETTE[0];
@@ -170,23 +170,23 @@ function addUp(into: Record<string, number>, added: Record<string, number>): Rec
 }
 
 /** Renames a category wherever the history refers to it, but not the category itself. */
-function renameInHistory(doc: Diary, from: string, to: string): void {
+function renameInHistory(doc: Diary, oldName: string, newName: string): void {
   updateDayRecords(doc.days, (day) => {
-    const cats = day.cats && renameKey(day.cats, from, to, add);
+    const cats = day.cats && renameKey(day.cats, oldName, newName, add);
     return cats === day.cats ? day : { ...day, cats };
   });
   if (doc.baseline) {
-    doc.baseline.alloc = renameKey(doc.baseline.alloc, from, to, (there, renamed) => ({
+    doc.baseline.alloc = renameKey(doc.baseline.alloc, oldName, newName, (there, renamed) => ({
       a: addUp(there.a, renamed.a),
     }));
   }
   for (const op of doc.ops) {
-    for (const field of CATEGORY_FIELDS) if (op[field] === from) op[field] = to;
+    for (const field of CATEGORY_FIELDS) if (op[field] === oldName) op[field] = newName;
   }
-  for (const gone of doc.formerCats ?? []) {
-    if (gone.name === from) gone.name = to;
-    if (gone.heir === from) gone.heir = to;
-    gone.manual = gone.manual.map((name) => (name === from ? to : name));
+  for (const deleted of doc.formerCats ?? []) {
+    if (deleted.name === oldName) deleted.name = newName;
+    if (deleted.heir === oldName) deleted.heir = newName;
+    deleted.manual = deleted.manual.map((name) => (name === oldName ? newName : name));
   }
 }
 
@@ -195,48 +195,48 @@ function renameInHistory(doc: Diary, from: string, to: string): void {
  * categories would be mixed, and old valuations would include the money of the new one.
  */
 function freeName(doc: Diary, name: string): void {
-  const gone = doc.formerCats?.findLast((one) => one.name === name);
-  if (!gone) return;
+  const deleted = doc.formerCats?.findLast((one) => one.name === name);
+  if (!deleted) return;
   // The new name is stored in the current language, because it appears wherever the history mentions the category.
-  const readable = `${T(name)} · ${T('до {d}', { d: fmtDate(gone.d, 'numfull') })}`;
-  let aside = readable;
-  for (let n = 2; category(doc, aside) || doc.formerCats?.some((one) => one.name === aside); n++)
-    aside = `${readable} (${n})`;
-  renameInHistory(doc, name, aside);
+  const readable = `${T(name)} · ${T('до {d}', { d: fmtDate(deleted.d, 'numfull') })}`;
+  let releasedName = readable;
+  for (let n = 2; category(doc, releasedName) || doc.formerCats?.some((one) => one.name === releasedName); n++)
+    releasedName = `${readable} (${n})`;
+  renameInHistory(doc, name, releasedName);
 }
 
 /** Makes a former name, and all names before it, refer to the new name. */
-function followName({ catAlias }: Diary, from: string, to: string): void {
-  delete catAlias[to];
-  for (const [former, name] of Object.entries(catAlias)) if (name === from) catAlias[former] = to;
-  catAlias[from] = to;
+function followName({ catAlias }: Diary, oldName: string, newName: string): void {
+  delete catAlias[newName];
+  for (const [former, name] of Object.entries(catAlias)) if (name === oldName) catAlias[former] = newName;
+  catAlias[oldName] = newName;
 }
 
 /** Moves the whole history of a category that is no longer in the list to another category. */
-export function reassignCategoryHistory(doc: Diary, from: string, to: string): void {
-  renameInHistory(doc, from, to);
-  followName(doc, from, to);
+export function reassignCategoryHistory(doc: Diary, oldName: string, newName: string): void {
+  renameInHistory(doc, oldName, newName);
+  followName(doc, oldName, newName);
 }
 
 /**
  * Renames a category wherever the diary refers to it. The former name stays as an alias for old reports. The caller
  * must rebuild the diary afterwards.
  */
-export function renameCategory(doc: Diary, from: string, wanted: string): boolean {
-  const to = wanted.trim();
-  const renamed = category(doc, from);
-  if (!renamed || !to || to === from) return false;
+export function renameCategory(doc: Diary, oldName: string, newName: string): boolean {
+  const to = newName.trim();
+  const renamed = category(doc, oldName);
+  if (!renamed || !to || to === oldName) return false;
   if (category(doc, to)) throw new Error(T('Категория «{c}» уже есть', { c: to }));
 
   freeName(doc, to);
   renamed.name = to;
-  for (const asset of doc.assets) if (asset.cat === from) asset.cat = to;
-  reassignCategoryHistory(doc, from, to);
-  doc.subPlans = renameKey(doc.subPlans, from, to, (there, renamed) => ({ ...there, ...renamed }));
+  for (const asset of doc.assets) if (asset.cat === oldName) asset.cat = to;
+  reassignCategoryHistory(doc, oldName, to);
+  doc.subPlans = renameKey(doc.subPlans, oldName, to, (there, renamed) => ({ ...there, ...renamed }));
   const { settings } = doc;
   if (Array.isArray(settings.catsShown)) {
-    settings.catsShown = settings.catsShown.map((key) => (key === `c:${from}` ? `c:${to}` : key));
+    settings.catsShown = settings.catsShown.map((key) => (key === `c:${oldName}` ? `c:${to}` : key));
   }
-  if (settings.kpiCat === from) settings.kpiCat = to;
+  if (settings.kpiCat === oldName) settings.kpiCat = to;
   return true;
 }

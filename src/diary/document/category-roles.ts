@@ -16,20 +16,20 @@ export interface CategoryRoles {
 type Moment = Pick<Operation, 'd' | 't'>;
 
 /** Whether a moment isn't later than the deletion of a category. */
-export function isBeforeDeletion(gone: Moment, { d, t }: Moment): boolean {
-  return d === gone.d ? (t || 0) <= gone.t : d < gone.d;
+export function isBeforeDeletion(deletion: Moment, { d, t }: Moment): boolean {
+  return d === deletion.d ? (t || 0) <= deletion.t : d < deletion.d;
 }
 
 /** The names of the categories that existed at a moment: the current ones, then those that were deleted since. */
 export function listCategoriesAt({ categories, formerCats = [] }: Diary, moment: Moment): string[] {
-  const since = formerCats.filter((gone) => isBeforeDeletion(gone, moment));
+  const since = formerCats.filter((deletion) => isBeforeDeletion(deletion, moment));
   return [...new Set([...categories, ...since].map(({ name }) => name))];
 }
 
-function withCategory({ name, fund, assets, manual }: DeletedCategory, after: CategoryRoles): CategoryRoles {
+function withCategory({ name, fund, assets, manual }: DeletedCategory, laterRoles: CategoryRoles): CategoryRoles {
   return {
-    fund: fund ? name : after.fund,
-    home: (id) => (assets.includes(id) ? name : after.home(id)),
+    fund: fund ? name : laterRoles.fund,
+    home: (id) => (assets.includes(id) ? name : laterRoles.home(id)),
     isManual: (cat) => manual.includes(cat),
   };
 }
@@ -38,8 +38,8 @@ function withCategory({ name, fund, assets, manual }: DeletedCategory, after: Ca
  * Generates, for each deleted category, a transfer of everything left in it to the category that replaces it. Late
  * rewards or edited operations may otherwise leave units there.
  */
-export function createLeftoverTransfers(former: readonly DeletedCategory[]): Operation[] {
-  return former.map(({ name, heir, d, t }, place) => ({
+export function createLeftoverTransfers(deletedCategories: readonly DeletedCategory[]): Operation[] {
+  return deletedCategories.map(({ name, heir, d, t }, place) => ({
     id: `rest-${place}`,
     d,
     t,
@@ -54,12 +54,12 @@ export function createLeftoverTransfers(former: readonly DeletedCategory[]): Ope
 
 /** The category roles that applied up to each deletion, the earliest deletion first. */
 export function listFormerRoles(
-  former: readonly DeletedCategory[],
-  now: CategoryRoles,
+  deletedCategories: readonly DeletedCategory[],
+  currentRoles: CategoryRoles,
 ): { d: Day; t: EpochMilliseconds; roles: CategoryRoles }[] {
-  let roles = now;
-  return former
+  let roles = currentRoles;
+  return deletedCategories
     .toReversed()
-    .map((gone) => ({ d: gone.d, t: gone.t, roles: (roles = withCategory(gone, roles)) }))
+    .map((deletion) => ({ d: deletion.d, t: deletion.t, roles: (roles = withCategory(deletion, roles)) }))
     .toReversed();
 }

@@ -18,13 +18,13 @@ export interface CurrencyConfig {
   manual: number | null;
 }
 
-export function isCode(code: unknown): code is string {
-  return typeof code === 'string' && (OTHERS.includes(code) || THREE_CAPITALS.test(code));
+export function isCode(currency: unknown): currency is string {
+  return typeof currency === 'string' && (OTHERS.includes(currency) || THREE_CAPITALS.test(currency));
 }
 
 /** Whether a code is that of a national currency other than the dollar. */
-export function isFiat(code: unknown): code is string {
-  return isCode(code) && !OTHERS.includes(code);
+export function isFiat(currency: unknown): currency is string {
+  return isCode(currency) && !OTHERS.includes(currency);
 }
 
 /** The currencies that a tap on a total steps through. */
@@ -47,17 +47,17 @@ export function listShownFiatCodes(settings: Settings): string[] {
  * chosen.
  */
 export function curCodes(settings: Settings): string[] {
-  return [...new Set(['RUB', 'BTC', ...curList(settings).filter((code) => !isDollarCode(code))])];
+  return [...new Set(['RUB', 'BTC', ...curList(settings).filter((currency) => !isDollarCode(currency))])];
 }
 
 /** Whether a code means dollars. USDT counts as exactly one dollar. */
-export function isDollarCode(code: string | null | undefined): boolean {
-  return !code || code === 'USD' || code === 'USDT';
+export function isDollarCode(currency: string | null | undefined): boolean {
+  return !currency || currency === 'USD' || currency === 'USDT';
 }
 
 /** Whether daily results are computed in a currency. Other currencies show the results in dollars. */
-export function ownCur(settings: Settings, code: string | null | undefined): code is string {
-  return !isDollarCode(code) && curCodes(settings).includes(code ?? '');
+export function ownCur(settings: Settings, currency: string | null | undefined): currency is string {
+  return !isDollarCode(currency) && curCodes(settings).includes(currency ?? '');
 }
 
 function number(value: unknown): number | null {
@@ -77,17 +77,22 @@ function ownRuble({ fxMode, fxManual }: Settings): number | null {
  * The rate source and the manual rate of a currency. Those of the ruble are stored in older settings than those of
  * other currencies.
  */
-export function fiatCfg(settings: Settings, code: string): CurrencyConfig {
-  const own = settings.fiats?.[code] ?? {};
-  if (code === 'RUB') {
+export function fiatCfg(settings: Settings, currency: string): CurrencyConfig {
+  const stored = settings.fiats?.[currency] ?? {};
+  if (currency === 'RUB') {
     return {
       src: settings.fxMode || 'cbr',
-      bank: own.bank || RUBLE_BANK.bank,
-      bankName: own.bankName || RUBLE_BANK.bankName,
+      bank: stored.bank || RUBLE_BANK.bank,
+      bankName: stored.bankName || RUBLE_BANK.bankName,
       manual: ownRuble(settings),
     };
   }
-  return { src: own.src || 'cbr', bank: own.bank || null, bankName: own.bankName || null, manual: number(own.manual) };
+  return {
+    src: stored.src || 'cbr',
+    bank: stored.bank || null,
+    bankName: stored.bankName || null,
+    manual: number(stored.manual),
+  };
 }
 
 function bankId(rate: BankRate | null | undefined): number | null {
@@ -99,26 +104,26 @@ function bankId(rate: BankRate | null | undefined): number | null {
  * Changes the rate settings of a currency. When another bank is chosen, the stored rate of the previous bank is
  * deleted.
  */
-export function setFiatCfg(settings: Settings, code: string, patch: FiatConfig): void {
+export function setFiatCfg(settings: Settings, currency: string, changes: FiatConfig): void {
   settings.fiats ??= {};
-  const own = Object.assign((settings.fiats[code] ??= {}), patch);
-  if (code === 'RUB') {
-    if (patch.src) settings.fxMode = patch.src;
-    const manual = number(patch.manual);
+  const own = Object.assign((settings.fiats[currency] ??= {}), changes);
+  if (currency === 'RUB') {
+    if (changes.src) settings.fxMode = changes.src;
+    const manual = number(changes.manual);
     if (manual && manual > 0) settings.fxManual = manual;
-    if (patch.bank && settings.fxBest && patch.bank !== bankId(settings.fxBest)) settings.fxBest = null;
+    if (changes.bank && settings.fxBest && changes.bank !== bankId(settings.fxBest)) settings.fxBest = null;
     delete own.src;
     delete own.manual;
     return;
   }
-  const live = settings.fxLive?.[code];
-  if (patch.bank && live?.best && patch.bank !== bankId(live.best)) delete live.best;
+  const live = settings.fxLive?.[currency];
+  if (changes.bank && live?.best && changes.bank !== bankId(live.best)) delete live.best;
 }
 
 /** The stored current rates of a currency: the official one (`cb`) and that of the exchangers (`best`). */
-export function fxLive(settings: Settings, code: string): { cb: OfficialRate | null; best: BankRate | null } {
-  if (code === 'RUB') return { cb: settings.fxCbr ?? null, best: settings.fxBest ?? null };
-  const live = settings.fxLive?.[code];
+export function fxLive(settings: Settings, currency: string): { cb: OfficialRate | null; best: BankRate | null } {
+  if (currency === 'RUB') return { cb: settings.fxCbr ?? null, best: settings.fxBest ?? null };
+  const live = settings.fxLive?.[currency];
   return { cb: live?.cb ?? null, best: live?.best ?? null };
 }
 
@@ -143,10 +148,10 @@ export interface LatestRate {
  * While the exchangers are unreachable, their rate is estimated from the official rate and the last difference between
  * the two. The official rate itself is used only if no exchanger quote was ever received.
  */
-export function getLatestRate(settings: Settings, code: string): LatestRate {
-  const { src, manual } = fiatCfg(settings, code);
+export function getLatestRate(settings: Settings, currency: string): LatestRate {
+  const { src, manual } = fiatCfg(settings, currency);
   if (src === 'manual') return { by: src, rate: manual, at: Date.now() };
-  const { cb, best } = fxLive(settings, code);
+  const { cb, best } = fxLive(settings, currency);
   const official: LatestRate = { by: 'cbr', rate: cb?.value, at: getRateTimestamp(cb) };
   if (src === 'cbr') return official;
   // The official rate is requested in case the exchangers are unreachable, and it may arrive just after their quote.
@@ -156,17 +161,17 @@ export function getLatestRate(settings: Settings, code: string): LatestRate {
 }
 
 /** The source of the current rate. */
-export const fxSrc = (settings: Settings, code: string): RateSource => getLatestRate(settings, code).by;
+export const fxSrc = (settings: Settings, currency: string): RateSource => getLatestRate(settings, currency).by;
 
 /** Stores a current rate of a currency: the official one ("cb") or that of the exchangers ("best"). */
 export function setFxLive(
   settings: Settings,
-  code: string,
+  currency: string,
   kind: 'cb' | 'best',
   rate: OfficialRate | BankRate | null,
 ): void {
-  if (code === 'RUB') Object.assign(settings, kind === 'cb' ? { fxCbr: rate } : { fxBest: rate });
-  else Object.assign(((settings.fxLive ??= {})[code] ??= {}), { [kind]: rate });
+  if (currency === 'RUB') Object.assign(settings, kind === 'cb' ? { fxCbr: rate } : { fxBest: rate });
+  else Object.assign(((settings.fxLive ??= {})[currency] ??= {}), { [kind]: rate });
 }
 
 /** The ruble and all other currencies for which a current rate was ever received. */
@@ -177,11 +182,11 @@ export const listCurrenciesWithRates = ({ fxLive: live = {} }: Settings): string
  * over only if the copy uses the same bank.
  */
 export function copyLatestRates(from: Settings, to: Settings): void {
-  for (const code of listCurrenciesWithRates(from)) {
-    const [here, there] = [fxLive(from, code), fxLive(to, code)];
-    if (here.cb && getRateTimestamp(here.cb) > getRateTimestamp(there.cb)) setFxLive(to, code, 'cb', here.cb);
-    const isChosen = fiatCfg(from, code).bank === fiatCfg(to, code).bank;
+  for (const currency of listCurrenciesWithRates(from)) {
+    const [here, there] = [fxLive(from, currency), fxLive(to, currency)];
+    if (here.cb && getRateTimestamp(here.cb) > getRateTimestamp(there.cb)) setFxLive(to, currency, 'cb', here.cb);
+    const isChosen = fiatCfg(from, currency).bank === fiatCfg(to, currency).bank;
     if (here.best && isChosen && getRateTimestamp(here.best) > getRateTimestamp(there.best))
-      setFxLive(to, code, 'best', here.best);
+      setFxLive(to, currency, 'best', here.best);
   }
 }

@@ -37,10 +37,10 @@ export class DiaryIndex implements CategoryRoles {
   /** `earlier`: an index whose price lists are reused if it was built from the same days. */
   constructor(doc: Diary, earlier?: DiaryIndex) {
     this.doc = doc;
-    const known = earlier && areArraysShallowEqual(earlier.days, doc.days) ? earlier : null;
-    this.days = known?.days ?? doc.days.slice();
-    this.series = known?.series ?? new Map<string, DayPrice[]>();
-    this.newest = known?.newest ?? new Map<string, DayPrice | null>();
+    const earlierIndex = earlier && areArraysShallowEqual(earlier.days, doc.days) ? earlier : null;
+    this.days = earlierIndex?.days ?? doc.days.slice();
+    this.series = earlierIndex?.series ?? new Map<string, DayPrice[]>();
+    this.newest = earlierIndex?.newest ?? new Map<string, DayPrice | null>();
     this.fund = fundName(doc);
     this.assets = new Map(doc.assets.map((asset) => [asset.id, asset]));
     this.former = listFormerRoles(doc.formerCats ?? [], this);
@@ -100,13 +100,13 @@ export class DiaryIndex implements CategoryRoles {
 
   /** Returns a function that reads the price of an asset from a day's own data, or 0 when the day has none. */
   private priceIn(id: string): (day: DayRecord) => number {
-    const money = this.money(id);
-    if (!money) {
+    const heldCurrency = this.money(id);
+    if (!heldCurrency) {
       const isBitcoin = id === BITCOIN_PRICE_KEY || this.isBitcoin(id);
       return ({ assets, btcPx }) => Math.max(0, Number(assets?.[id]?.p) || (isBitcoin && Number(btcPx)) || 0);
     }
     return (day) => {
-      const rate = getExchangeRate(day, money);
+      const rate = getExchangeRate(day, heldCurrency);
       return rate && 1 / rate;
     };
   }

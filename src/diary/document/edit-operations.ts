@@ -8,29 +8,29 @@ import { uid } from '../../foundation/helpers';
  */
 function keepPrices({ index, doc }: ComputedDiary, op: Operation | NewOperation, prices: PriceTable, today: Day): void {
   if (op.type !== 'transfer' || op.d !== today) return;
-  const kept = createAmounts(op.prices);
+  const storedPrices = createAmounts(op.prices);
   for (const id of [op.asset, op.toAsset]) {
-    if (!id || kept[id]) continue;
+    if (!id || storedPrices[id]) continue;
     const price = index.isCash(id) ? 1 : prices[id]?.p || (doc.live?.d === today && doc.live.prices[id]);
-    if (price) kept[id] = price;
+    if (price) storedPrices[id] = price;
   }
-  if (Object.keys(kept).length > 0) op.prices = kept;
+  if (Object.keys(storedPrices).length > 0) op.prices = storedPrices;
 }
 
 /**
  * Stores an operation and gives it an id and a time. The caller must rebuild the diary afterwards, as for the other
  * functions of this file.
  */
-export function insertOperation(book: ComputedDiary, op: NewOperation, prices: PriceTable, today: Day): Operation {
+export function insertOperation(computed: ComputedDiary, op: NewOperation, prices: PriceTable, today: Day): Operation {
   const stored: Operation = Object.assign(op, { id: op.id || uid(), t: op.t || Date.now() });
-  keepPrices(book, stored, prices, today);
-  book.doc.ops.push(stored);
+  keepPrices(computed, stored, prices, today);
+  computed.doc.ops.push(stored);
   return stored;
 }
 
-export function replaceOperation(book: ComputedDiary, op: Operation, prices: PriceTable, today: Day): void {
-  keepPrices(book, op, prices, today);
-  book.doc.ops.forEach((stored, place, ops) => {
+export function replaceOperation(computed: ComputedDiary, op: Operation, prices: PriceTable, today: Day): void {
+  keepPrices(computed, op, prices, today);
+  computed.doc.ops.forEach((stored, place, ops) => {
     if (stored.id === op.id) ops[place] = op;
   });
 }

@@ -18,21 +18,21 @@ export type PriceAdjustment = (price: DayPrice) => number;
  * `otherPrices` are used for days that `prices` lacks.
  */
 export function interpolatePrice(
-  known: readonly DayPrice[],
+  prices: readonly DayPrice[],
   day: Day,
-  others: readonly DayPrice[] = [],
-  turned: PriceAdjustment = ({ p }) => p,
+  otherPrices: readonly DayPrice[] = [],
+  adjustPrice: PriceAdjustment = ({ p }) => p,
 ): number {
-  const place = findLastIndexUpTo(known, day);
-  let [before, after] = [known[place], known[place + 1]];
+  const place = findLastIndexUpTo(prices, day);
+  let [before, after] = [prices[place], prices[place + 1]];
   // Most days have a known price, so this is checked first.
   if (before?.d === day) return before.p;
-  const other = findLastIndexUpTo(others, day);
-  const [otherBefore, otherAfter] = [others[other], others[other + 1]];
+  const other = findLastIndexUpTo(otherPrices, day);
+  const [otherBefore, otherAfter] = [otherPrices[other], otherPrices[other + 1]];
   if (otherBefore && !(before && before.d >= otherBefore.d)) before = otherBefore;
   if (otherAfter && !(after && after.d <= otherAfter.d)) after = otherAfter;
   const only = before ?? after;
-  if (!before || !after || before.d === day) return only ? turned(only) : 0;
-  const [from, to] = [turned(before), turned(after)];
+  if (!before || !after || before.d === day) return only ? adjustPrice(only) : 0;
+  const [from, to] = [adjustPrice(before), adjustPrice(after)];
   return from * (to / from) ** (diffDays(before.d, day) / diffDays(before.d, after.d));
 }

@@ -69,8 +69,8 @@ type Holding<K extends Held> = {
 }[keyof typeof HELD];
 
 function holding<K extends Held>(...kinds: K[]): readonly Holding<K>[] {
-  return Object.entries(HELD).flatMap(([field, held]) =>
-    (kinds as Held[]).includes(held) ? [field as Holding<K>] : [],
+  return Object.entries(HELD).flatMap(([field, content]) =>
+    (kinds as Held[]).includes(content) ? [field as Holding<K>] : [],
   );
 }
 

@@ -31,45 +31,47 @@ export class ShareSplits {
   private readonly ops: readonly Operation[];
 
   constructor(ops: readonly Operation[]) {
-    this.ops = ops.filter(({ type, times }) => type === 'adjust' && Number(times) > 0 && Number(times) < Infinity);
-    for (const { asset, d, times } of this.ops) this.add(asset ?? '', d, Number(times));
+    this.ops = ops.filter(
+      ({ type, times: ratio }) => type === 'adjust' && Number(ratio) > 0 && Number(ratio) < Infinity,
+    );
+    for (const { asset, d, times: ratio } of this.ops) this.add(asset ?? '', d, Number(ratio));
   }
 
-  private add(id: string, d: Day, times: number): void {
-    const known = this.splits.get(id);
-    if (!known) this.splits.set(id, [{ d, times }]);
+  private add(assetId: string, d: Day, ratio: number): void {
+    const known = this.splits.get(assetId);
+    if (!known) this.splits.set(assetId, [{ d, times: ratio }]);
     // Several members of a combined portfolio may contain the same split.
-    else if (known.every((one) => one.d !== d)) known.push({ d, times });
+    else if (known.every((one) => one.d !== d)) known.push({ d, times: ratio });
   }
 
-  hasSplit(id: string): boolean {
-    return this.splits.has(id);
+  hasSplit(assetId: string): boolean {
+    return this.splits.has(assetId);
   }
 
-  getSplits(id: string): readonly EnteredSplit[] {
-    return this.splits.get(id) ?? [];
+  getSplits(assetId: string): readonly EnteredSplit[] {
+    return this.splits.get(assetId) ?? [];
   }
 
   /** How many units of day `to` one unit of day `from` is. */
-  getRatioBetween(id: string, from: Day, to: Day): number {
+  getRatioBetween(assetId: string, from: Day, to: Day): number {
     let units = 1;
-    for (const { d, times } of this.getSplits(id)) {
-      if (from < d && d <= to) units *= times;
-      else if (to < d && d <= from) units /= times;
+    for (const { d, times: ratio } of this.getSplits(assetId)) {
+      if (from < d && d <= to) units *= ratio;
+      else if (to < d && d <= from) units /= ratio;
     }
     return units;
   }
 
   /** How many units one unit becomes through the splits within a few days of a day. */
-  getRatioAround(id: string, day: Day): number {
-    return this.hasSplit(id)
-      ? this.getRatioBetween(id, addDays(day, -SPLIT_TOLERANCE_DAYS), addDays(day, SPLIT_TOLERANCE_DAYS))
+  getRatioAround(assetId: string, day: Day): number {
+    return this.hasSplit(assetId)
+      ? this.getRatioBetween(assetId, addDays(day, -SPLIT_TOLERANCE_DAYS), addDays(day, SPLIT_TOLERANCE_DAYS))
       : 1;
   }
 
   /** Converts a price of one day to the units of another day. */
-  adjustPrice(id: string, { d, p }: DayPrice, day: Day): number {
-    return p / this.getRatioBetween(id, d, day);
+  adjustPrice(assetId: string, { d, p }: DayPrice, day: Day): number {
+    return p / this.getRatioBetween(assetId, d, day);
   }
 
   /**
@@ -78,7 +80,7 @@ export class ShareSplits {
    */
   getStakeRatioSince({ asset, pf }: Pick<Stake, 'asset' | 'pf'>, day: Day): number {
     const since = this.ops.filter((op) => op.asset === asset && op.pf === pf && op.d > day);
-    return since.reduce((units, { times }) => units * Number(times), 1);
+    return since.reduce((units, { times: ratio }) => units * Number(ratio), 1);
   }
 
   /** The JSON of two objects is compared to see whether splits have changed. */

@@ -16,12 +16,12 @@ function known(day: DayRecord): DayRecord {
  * changed.
  * Returns how many days changed; the caller must rebuild the diary then.
  */
-export function updateDayRecords(days: DayRecord[], change: (day: DayRecord) => DayRecord): number {
+export function updateDayRecords(days: DayRecord[], updateDay: (day: DayRecord) => DayRecord): number {
   let changed = 0;
   for (const [place, day] of days.entries()) {
-    const now = change(day);
-    if (now === day) continue;
-    days[place] = known(now);
+    const updated = updateDay(day);
+    if (updated === day) continue;
+    days[place] = known(updated);
     changed++;
   }
   return changed;

@@ -42,32 +42,32 @@ function moneyInto(
 ): [id: string, dollars: number][] {
   // Today has no stored prices yet, so its operations use live prices unless they contain their own.
   const now = (id: string): number => (op.d === view.d && !op.prices?.[id] && view.a[id]?.p) || 0;
-  const came: Change[] = [];
-  const left: Change[] = [];
+  const incoming: Change[] = [];
+  const outgoing: Change[] = [];
   forEachUnitChange(moves, (id, units) => {
-    const worth = Math.abs(units) * (now(id) || opPrice(index, op, id));
+    const value = Math.abs(units) * (now(id) || opPrice(index, op, id));
     // In a sale the sold asset always counts as outgoing. A fee may exceed the proceeds, so that the money received is
     // negative.
     const leaves = op.type === 'sell' ? id === op.asset : units < 0;
-    if (Math.abs(units) > UNIT_EPSILON) (leaves ? left : came).push({ id, worth });
+    if (Math.abs(units) > UNIT_EPSILON) (leaves ? outgoing : incoming).push({ id, worth: value });
   });
   const shared = (changes: readonly Change[], dollars: number): [string, number][] => {
-    const whole = sum(changes, ({ worth }) => worth);
-    return changes.map(({ id, worth }) => [id, dollars * (whole > 0 ? worth / whole : 1 / changes.length)]);
+    const whole = sum(changes, ({ worth: value }) => value);
+    return changes.map(({ id, worth: value }) => [id, dollars * (whole > 0 ? value / whole : 1 / changes.length)]);
   };
-  const moved = [...came, ...left];
+  const moved = [...incoming, ...outgoing];
   // An operation may consist of a fee alone. It moves no units, but its cost belongs to an asset.
   if (moved.length === 0) return op.asset ? [[op.asset, flow]] : [];
-  if (came.length === 0 || left.length === 0) return shared(moved, flow);
+  if (incoming.length === 0 || outgoing.length === 0) return shared(moved, flow);
 
   const isTrade = op.type === 'buy' || op.type === 'sell';
-  const inMoney = came.every(({ id }) => index.isCash(id));
+  const inMoney = incoming.every(({ id }) => index.isCash(id));
   const paid = isTrade
     ? calculateTradeTotal(op)
     : inMoney
-      ? sum(came, ({ worth }) => worth) - flow
-      : sum(left, ({ worth }) => worth);
-  return [...shared(left, -paid), ...shared(came, paid + flow)];
+      ? sum(incoming, ({ worth: value }) => value) - flow
+      : sum(outgoing, ({ worth: value }) => value);
+  return [...shared(outgoing, -paid), ...shared(incoming, paid + flow)];
 }
 
 /** The currency in which the day's results are shown, with its price in dollars now and at the last close. */
@@ -82,13 +82,13 @@ export interface DisplayCurrencyRates {
  * exactly these units.
  */
 function moneyNow(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   view: LiveView,
   entry: LedgerEntry,
-  { code, now }: DisplayCurrencyRates,
+  { code: currency, now }: DisplayCurrencyRates,
 ): [id: string, dollars: number][] {
-  const into = moneyInto(book, view, entry);
-  const own = code && getEntryRates(book.index, entry)?.[code];
+  const into = moneyInto(computed, view, entry);
+  const own = currency && getEntryRates(computed.index, entry)?.[currency];
   return own ? into.map(([id, dollars]) => [id, dollars * own * now]) : into;
 }
 
@@ -97,26 +97,26 @@ function moneyNow(
  * then there is no previous value.
  */
 export function createDayCapitalLookup(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   view: LiveView,
-  cur: DisplayCurrencyRates,
+  displayRates: DisplayCurrencyRates,
 ): ((id: string) => AssetDayCapital) | null {
-  const closed = lastClosed(book);
+  const closed = lastClosed(computed);
   const held = closed?.a;
-  if (!held || isHistoryRestart(book, closed)) return null;
-  const spent = new Map<string, { money: number; most: number }>();
-  for (const { entries } of book.walk.steps.slice(findLastIndexUpTo(book.walk.steps, closed.d) + 1)) {
-    for (const [id, dollars] of entries.flatMap((entry) => moneyNow(book, view, entry, cur))) {
-      const { money, most } = spent.get(id) ?? { money: 0, most: 0 };
-      spent.set(id, { money: money + dollars, most: Math.max(most, money + dollars) });
+  if (!held || isHistoryRestart(computed, closed)) return null;
+  const investedByAsset = new Map<string, { money: number; most: number }>();
+  for (const { entries } of computed.walk.steps.slice(findLastIndexUpTo(computed.walk.steps, closed.d) + 1)) {
+    for (const [id, dollars] of entries.flatMap((entry) => moneyNow(computed, view, entry, displayRates))) {
+      const { money: netInvested, most: peakInvested } = investedByAsset.get(id) ?? { money: 0, most: 0 };
+      investedByAsset.set(id, { money: netInvested + dollars, most: Math.max(peakInvested, netInvested + dollars) });
     }
   }
   return (id) => {
     const before = held[id]?.v ?? 0;
-    const { money, most } = spent.get(id) ?? { money: 0, most: 0 };
+    const { money: netInvested, most: peakInvested } = investedByAsset.get(id) ?? { money: 0, most: 0 };
     // Half of what was bought today may be sold again, so the highest amount invested counts. Cash that only passes
     // through to other assets counts with what remains.
-    const passes = book.index.isCash(id) && getPassThroughCapital(before, money, most) === undefined;
-    return { before, money, joined: passes ? Math.max(0, money) : most };
+    const passes = computed.index.isCash(id) && getPassThroughCapital(before, netInvested, peakInvested) === undefined;
+    return { before, money: netInvested, joined: passes ? Math.max(0, netInvested) : peakInvested };
   };
 }

@@ -47,18 +47,18 @@ const DOLLARS: DisplayCurrencyRates = { code: null, now: 1, before: 1 };
  * Units of the displayed currency for one dollar at the last close. If there is no closed day, bitcoin has its rate of
  * 24 hours ago, because all other changes are then measured over 24 hours, too.
  */
-function unitsBefore(book: ComputedDiary, view: LiveView, cur: string | null | undefined): number | null {
-  const closed = lastClosed(book);
-  if (closed) return closed.d < view.d ? getRateOfDay(closed, cur, true) : null;
-  const { live, ch24 = null } = (cur === 'BTC' && book.index.getBitcoinEntry(view.a)) || {};
+function unitsBefore(computed: ComputedDiary, view: LiveView, currency: string | null | undefined): number | null {
+  const closed = lastClosed(computed);
+  if (closed) return closed.d < view.d ? getRateOfDay(closed, currency, true) : null;
+  const { live, ch24 = null } = (currency === 'BTC' && computed.index.getBitcoinEntry(view.a)) || {};
   return live && view.btcPx && ch24 !== null && ch24 > -1 ? (1 + ch24) / view.btcPx : null;
 }
 
-function moneyOf(book: ComputedDiary, view: LiveView, cur: string | null | undefined): DisplayCurrencyRates {
-  if (!ownCur(book.doc.settings, cur)) return DOLLARS;
-  const now = getRateOfDay(view, cur, true);
-  const before = unitsBefore(book, view, cur) ?? now;
-  return now && before && now > 0 && before > 0 ? { code: cur, now: 1 / now, before: 1 / before } : DOLLARS;
+function moneyOf(computed: ComputedDiary, view: LiveView, currency: string | null | undefined): DisplayCurrencyRates {
+  if (!ownCur(computed.doc.settings, currency)) return DOLLARS;
+  const now = getRateOfDay(view, currency, true);
+  const before = unitsBefore(computed, view, currency) ?? now;
+  return now && before && now > 0 && before > 0 ? { code: currency, now: 1 / now, before: 1 / before } : DOLLARS;
 }
 
 type DayChange = Pick<AssetRow, 'before' | 'dayPct' | 'dayAbs' | 'pricePct'>;
@@ -66,11 +66,11 @@ type DayChange = Pick<AssetRow, 'before' | 'dayPct' | 'dayAbs' | 'pricePct'>;
 const UNKNOWN = { dayPct: null, dayAbs: null, pricePct: null };
 
 /** The change of a holding over the last 24 hours. Used when there is no last close. */
-function lastDay({ kind }: Asset, { p, v, live, ch24 }: LiveHolding, money: DisplayCurrencyRates): DayChange {
+function lastDay({ kind }: Asset, { p, v, live, ch24 }: LiveHolding, displayRates: DisplayCurrencyRates): DayChange {
   const isQuoted = kind === 'market';
   const change = isQuoted ? ch24 : 0;
   if ((isQuoted && (!live || !p)) || change == null || change <= -1) return { before: v, ...UNKNOWN };
-  const own = (1 + change) * (money.before / money.now) - 1;
+  const own = (1 + change) * (displayRates.before / displayRates.now) - 1;
   const before = v / (1 + own);
   return { before, dayPct: own, dayAbs: v - before, pricePct: own };
 }
@@ -78,26 +78,26 @@ function lastDay({ kind }: Asset, { p, v, live, ch24 }: LiveHolding, money: Disp
 /** What a holding has earned since the last close, and its return on the capital invested in it. */
 function sinceClose(
   { p, v, prevP, ch24, live }: LiveHolding,
-  base: AssetDayCapital,
-  money: DisplayCurrencyRates,
+  capital: AssetDayCapital,
+  displayRates: DisplayCurrencyRates,
 ): DayChange {
   // The value at the last close is converted at the exchange rate of that time.
-  const rise = money.now / money.before;
-  const before = base.before * rise;
-  const earned = snapToZero(v - before - base.money);
+  const rateChange = displayRates.now / displayRates.before;
+  const before = capital.before * rateChange;
+  const earned = snapToZero(v - before - capital.money);
   // Without a live price the holding is valued at its last close. A change of zero then means that the change is
   // unknown.
   if (!live && !earned) return { before, ...UNKNOWN };
-  if (!base.money && !base.joined) {
+  if (!capital.money && !capital.joined) {
     // This is also right after a split, when the price alone would show a loss.
     const dayPct = before ? earned / before : null;
     return { before, dayPct, dayAbs: earned, pricePct: dayPct };
   }
   return {
     before,
-    dayPct: calculateDayReturn(earned, before, base.joined),
+    dayPct: calculateDayReturn(earned, before, capital.joined),
     dayAbs: earned,
-    pricePct: prevP ? p / (prevP * rise) - 1 : (ch24 ?? null),
+    pricePct: prevP ? p / (prevP * rateChange) - 1 : (ch24 ?? null),
   };
 }
 
@@ -105,22 +105,24 @@ function sinceClose(
  * The cost of the held units in dollars. If another currency is displayed: what was paid in this currency, at today's
  * exchange rate.
  */
-function costOf(entry: AssetCostBasis | undefined, q: number, money: DisplayCurrencyRates): number | null {
+function costOf(entry: AssetCostBasis | undefined, q: number, displayRates: DisplayCurrencyRates): number | null {
   if (!entry || entry.q <= UNIT_EPSILON) return null;
-  const cost = money.code ? (entry.cc[money.code] ?? 0) * money.now + (entry.pc[money.code] ?? 0) : entry.cost;
+  const cost = displayRates.code
+    ? (entry.cc[displayRates.code] ?? 0) * displayRates.now + (entry.pc[displayRates.code] ?? 0)
+    : entry.cost;
   return (cost * q) / entry.q;
 }
 
 /** A row for each held asset, with its results in the given currency. */
-export function assetRows(book: ComputedDiary, view: LiveView, cur?: string | null): AssetRow[] {
-  const money = moneyOf(book, view, cur);
-  const basis = costBasis(book);
-  const baseOf = createDayCapitalLookup(book, view, money);
+export function assetRows(computed: ComputedDiary, view: LiveView, currency?: string | null): AssetRow[] {
+  const displayRates = moneyOf(computed, view, currency);
+  const basis = costBasis(computed);
+  const getDayCapital = createDayCapitalLookup(computed, view, displayRates);
   return Object.entries(view.a).flatMap(([id, held]) => {
-    const asset = book.index.asset(id);
+    const asset = computed.index.asset(id);
     const { q, p, v, live } = held;
     if (!asset || !q) return [];
-    const cost = costOf(basis[id], q, money);
+    const cost = costOf(basis[id], q, displayRates);
     const gain = cost === null ? null : v - cost;
     return [
       {
@@ -130,7 +132,7 @@ export function assetRows(book: ComputedDiary, view: LiveView, cur?: string | nu
         p,
         v,
         share: view.assetSum ? v / view.assetSum : 0,
-        ...(baseOf ? sinceClose(held, baseOf(id), money) : lastDay(asset, held, money)),
+        ...(getDayCapital ? sinceClose(held, getDayCapital(id), displayRates) : lastDay(asset, held, displayRates)),
         live,
         cat: asset.cat,
         cost,
@@ -160,14 +162,14 @@ const NOTHING_LEFT = {
 };
 
 /** Rows of assets that were sold completely since the last close. They are still part of the day's result. */
-export function createSoldAssetRows(book: ComputedDiary, view: LiveView, cur?: string | null): AssetRow[] {
-  const money = moneyOf(book, view, cur);
-  const baseOf = createDayCapitalLookup(book, view, money);
-  if (!baseOf) return [];
-  return book.doc.assets.flatMap((asset) => {
+export function createSoldAssetRows(computed: ComputedDiary, view: LiveView, currency?: string | null): AssetRow[] {
+  const displayRates = moneyOf(computed, view, currency);
+  const getDayCapital = createDayCapitalLookup(computed, view, displayRates);
+  if (!getDayCapital) return [];
+  return computed.doc.assets.flatMap((asset) => {
     if (view.a[asset.id]) return [];
-    const base = baseOf(asset.id);
-    const before = (base.before * money.now) / money.before;
+    const base = getDayCapital(asset.id);
+    const before = (base.before * displayRates.now) / displayRates.before;
     const dayAbs = snapToZero(-before - base.money);
     if (!dayAbs) return [];
     const dayPct = calculateDayReturn(dayAbs, before, base.joined);
@@ -189,10 +191,10 @@ function compare<Value extends number | string>(a: Value, b: Value): number {
 }
 
 /** Returns a sorted copy. Rows without the figure count as the lowest. */
-export function sortRows(rows: readonly AssetRow[], key: string, dir: string): AssetRow[] {
-  const sign = dir === 'asc' ? 1 : -1;
+export function sortRows(rows: readonly AssetRow[], column: string, direction: string): AssetRow[] {
+  const sign = direction === 'asc' ? 1 : -1;
   const name = ({ asset, id }: AssetRow): string => (asset.ticker || id).toLowerCase();
-  if (key === 'name') return rows.toSorted((a, b) => sign * compare(name(a), name(b)));
-  const figure = KEYS.get(key) ?? ((row) => row.v);
+  if (column === 'name') return rows.toSorted((a, b) => sign * compare(name(a), name(b)));
+  const figure = KEYS.get(column) ?? ((row) => row.v);
   return rows.toSorted((a, b) => sign * compare(figure(a) ?? -Infinity, figure(b) ?? -Infinity));
 }

@@ -108,12 +108,12 @@ describe('what an asset cost', () => {
     const doc = diary({
       ops: [buy(1, 10, 100), buy(10, 10, 90, { time: '09:00' }), buy(10, 5, 80, { time: '15:00' })],
     });
-    const book = computeDiaryOn(doc, TODAY);
-    expect(avgPrice(book, 'BTC')).toBeCloseTo((1000 + 900 + 400) / 25, 9);
-    setEntryPrice(book, 'BTC', 50, new Date(2024, 2, 10, 12).getTime());
-    expect(costBasis(book)['BTC']).toMatchObject({ q: 25, cost: 20 * 50 + 400, own: true, since: '2024-03-01' });
-    setEntryPrice(book, 'BTC', 0, 0);
-    expect(avgPrice(book, 'BTC')).toBeCloseTo(92, 9);
+    const computed = computeDiaryOn(doc, TODAY);
+    expect(avgPrice(computed, 'BTC')).toBeCloseTo((1000 + 900 + 400) / 25, 9);
+    setEntryPrice(computed, 'BTC', 50, new Date(2024, 2, 10, 12).getTime());
+    expect(costBasis(computed)['BTC']).toMatchObject({ q: 25, cost: 20 * 50 + 400, own: true, since: '2024-03-01' });
+    setEntryPrice(computed, 'BTC', 0, 0);
+    expect(avgPrice(computed, 'BTC')).toBeCloseTo(92, 9);
   });
 
   const anything = record({
@@ -146,11 +146,11 @@ describe('what an asset cost', () => {
   it('is a sum of money after any history', () => {
     assert(
       property(array(anything, { maxLength: 25 }), (all) => {
-        const book = computeDiaryOn(
+        const computed = computeDiaryOn(
           diary({ ops: all.map(({ date, type, ...fields }) => btc(date, type, fields)) }),
           TODAY,
         );
-        for (const entry of Object.values(costBasis(book))) {
+        for (const entry of Object.values(costBasis(computed))) {
           for (const sum of [entry.q, entry.cost, ...Object.values(entry.cc), ...Object.values(entry.pc)]) {
             expect(sum).toBeGreaterThanOrEqual(0);
             expect(sum).toBeLessThan(Infinity);
@@ -169,8 +169,8 @@ describe('a sale', () => {
       sell(3, 1, 300, { fee: 1 }),
       btc(4, 'withdraw', { qty: 1 }),
     ];
-    const book = computeDiaryOn(diary({ ops }), TODAY);
-    expect(tradeResult(book, ops[2]?.id ?? '')).toEqual({
+    const computed = computeDiaryOn(diary({ ops }), TODAY);
+    expect(tradeResult(computed, ops[2]?.id ?? '')).toEqual({
       avg: 150.5,
       qty: 1,
       proceeds: 299,
@@ -178,7 +178,7 @@ describe('a sale', () => {
       pnl: 148.5,
       pct: 148.5 / 150.5,
     });
-    expect(tradeResult(book, ops[3]?.id ?? '')).toBeNull();
+    expect(tradeResult(computed, ops[3]?.id ?? '')).toBeNull();
   });
 
   it('of something that was never bought has no result', () => {
@@ -192,11 +192,11 @@ describe('a sale', () => {
   });
 });
 
-function rows(doc: Partial<Diary>, prices: PriceTable, cur?: string, fx = 100) {
+function rows(doc: Partial<Diary>, prices: PriceTable, currency?: string, fx = 100) {
   const full = diary(doc);
   Object.assign(full.settings, { fxMode: 'manual', fxManual: fx });
-  const book = computeDiaryOn(full, TODAY);
-  return assetRows(book, liveView(book, prices, TODAY, EMPTY_MARKET_SNAPSHOT), cur);
+  const computed = computeDiaryOn(full, TODAY);
+  return assetRows(computed, liveView(computed, prices, TODAY, EMPTY_MARKET_SNAPSHOT), currency);
 }
 
 describe('the rows of the asset tables', () => {

@@ -83,11 +83,11 @@ function ownPricesOf({ assets }: Diary): OwnPrice[] {
 }
 
 /** The result of selling the given units, which had the given average price before the sale. */
-export function calculateSaleResult(op: Operation, units: number, avg: number | null): TradeResult {
+export function calculateSaleResult(op: Operation, units: number, averagePrice: number | null): TradeResult {
   const proceeds = calculateTradeTotal(op);
-  const cost = avg === null ? null : avg * units;
+  const cost = averagePrice === null ? null : averagePrice * units;
   const pnl = cost === null ? null : proceeds - cost;
-  return { avg, qty: units, proceeds, cost, pnl, pct: pnl !== null && cost ? pnl / cost : null };
+  return { avg: averagePrice, qty: units, proceeds, cost, pnl, pct: pnl !== null && cost ? pnl / cost : null };
 }
 
 /** The saved state of a calculation after a number of ledger steps. A later calculation can continue from here. */
@@ -136,12 +136,12 @@ class CostWalk implements Costs {
    * Adds dollars spent on a day to the cost. In each currency they count at the operation's own exchange rate, or else
    * at the day's.
    */
-  private spend(entry: AssetCostBasis, dollars: number, day: Day, own?: Readonly<Amounts> | null): void {
+  private spend(entry: AssetCostBasis, dollars: number, day: Day, operationRates?: Readonly<Amounts> | null): void {
     entry.cost += dollars;
-    for (const [code, ofDay] of this.ratesOn(day)) {
-      const rate = own?.[code] ?? ofDay;
-      if (rate && rate > 0) entry.cc[code] = (entry.cc[code] ?? 0) + dollars * rate;
-      else entry.pc[code] = (entry.pc[code] ?? 0) + dollars;
+    for (const [currency, ofDay] of this.ratesOn(day)) {
+      const rate = operationRates?.[currency] ?? ofDay;
+      if (rate && rate > 0) entry.cc[currency] = (entry.cc[currency] ?? 0) + dollars * rate;
+      else entry.pc[currency] = (entry.pc[currency] ?? 0) + dollars;
     }
   }
 
@@ -151,15 +151,18 @@ class CostWalk implements Costs {
   private ratesOn(day: Day): CostWalk['rates']['list'] {
     if (this.rates.day !== day) {
       const view = getRatesOnDay(this.book, day) ?? viewAt(this.book, day);
-      this.rates = { day, list: this.book.currencyCodes.map((code) => [code, getRateOfDay(view, code, true)]) };
+      this.rates = {
+        day,
+        list: this.book.currencyCodes.map((currency) => [currency, getRateOfDay(view, currency, true)]),
+      };
     }
     return this.rates.list;
   }
 
-  private bringIn(id: string, units: number, price: number, day: Day, own?: Readonly<Amounts> | null): void {
+  private bringIn(id: string, units: number, price: number, day: Day, operationRates?: Readonly<Amounts> | null): void {
     const entry = this.entry(id);
     const unitCost = this.index.isCash(id) ? 1 : Math.max(0, price || 0);
-    this.spend(entry, units * unitCost, day, own);
+    this.spend(entry, units * unitCost, day, operationRates);
     entry.q += units;
     entry.since ??= day;
   }
@@ -172,7 +175,8 @@ class CostWalk implements Costs {
     if (withCost) {
       const stays = entry.q > UNIT_EPSILON ? Math.max(0, 1 - units / entry.q) : 0;
       entry.cost *= stays;
-      for (const part of [entry.cc, entry.pc]) for (const code in part) part[code] = (part[code] ?? 0) * stays;
+      for (const part of [entry.cc, entry.pc])
+        for (const currency in part) part[currency] = (part[currency] ?? 0) * stays;
     }
     entry.q -= units;
     if (entry.q <= SOLD_OUT)
@@ -248,20 +252,20 @@ class CostWalk implements Costs {
    * steps are done already.
    */
   private goOn(): number {
-    const { previousFigures: former, doc, walk } = this.book;
-    const earlier = former?.memo.get('costs');
-    if (!former || !(earlier instanceof CostWalk) || earlier.allOwnPrices !== this.allOwnPrices) return 0;
+    const { previousFigures: previous, doc, walk: ledger } = this.book;
+    const earlier = previous?.memo.get('costs');
+    if (!previous || !(earlier instanceof CostWalk) || earlier.allOwnPrices !== this.allOwnPrices) return 0;
     if (doc.assets.some(({ id }) => earlier.index.unknown.has(id))) return 0;
-    const since = former.since < earlier.index.unpriced ? former.since : earlier.index.unpriced;
-    const stay = countEntriesBefore(walk.steps, since);
+    const since = previous.since < earlier.index.unpriced ? previous.since : earlier.index.unpriced;
+    const stay = countEntriesBefore(ledger.steps, since);
     this.marks = earlier.marks.filter(({ steps }) => steps <= stay);
-    const mark = this.marks.at(-1);
-    if (!mark) return 0;
-    this.entries = copied(mark.entries);
-    this.ownPrices = this.ownPrices.slice(this.ownPrices.length - mark.ownPrices);
-    this.sales = new Map([...earlier.sales].slice(0, mark.sales));
+    const checkpoint = this.marks.at(-1);
+    if (!checkpoint) return 0;
+    this.entries = copied(checkpoint.entries);
+    this.ownPrices = this.ownPrices.slice(this.ownPrices.length - checkpoint.ownPrices);
+    this.sales = new Map([...earlier.sales].slice(0, checkpoint.sales));
     for (const id of earlier.index.unknown) this.index.unknown.add(id);
-    return mark.steps;
+    return checkpoint.steps;
   }
 
   private remember(steps: number): void {
@@ -283,21 +287,21 @@ class CostWalk implements Costs {
   }
 }
 
-function costs(book: ComputedDiary): Costs {
-  return getOrCompute(book, 'costs', () => new CostWalk(book, ownPricesOf(book.doc)).run());
+function costs(computed: ComputedDiary): Costs {
+  return getOrCompute(computed, 'costs', () => new CostWalk(computed, ownPricesOf(computed.doc)).run());
 }
 
 /** The cost basis of every asset that ever had units, by asset id. */
-export function costBasis(book: ComputedDiary): Record<string, AssetCostBasis> {
-  return costs(book).entries;
+export function costBasis(computed: ComputedDiary): Record<string, AssetCostBasis> {
+  return costs(computed).entries;
 }
 
 /**
  * The result of a sale. Null for any other operation, and for sales up to the baseline, which aren't part of the
  * ledger.
  */
-export function tradeResult(book: ComputedDiary, opId: string): TradeResult | null {
-  return costs(book).sales.get(opId) ?? null;
+export function tradeResult(computed: ComputedDiary, operationId: string): TradeResult | null {
+  return costs(computed).sales.get(operationId) ?? null;
 }
 
 function average(entry: AssetCostBasis | undefined): number | null {
@@ -305,30 +309,30 @@ function average(entry: AssetCostBasis | undefined): number | null {
 }
 
 /** The average cost of one held unit in dollars, or null. */
-export function avgPrice(book: ComputedDiary, id: string): number | null {
-  return average(costBasis(book)[id]);
+export function avgPrice(computed: ComputedDiary, assetId: string): number | null {
+  return average(costBasis(computed)[assetId]);
 }
 
 /** The average price of an operation's asset after the operation, as if it were the latest one. */
-export function calculateAveragePriceAfter(book: ComputedDiary, op: DraftOperation): number | null {
-  const id = op.asset ?? '';
-  const walk = new CostWalk(book, []);
-  const known = costBasis(book)[id];
-  if (known) walk.entries[id] = { ...known, cc: createAmounts(known.cc), pc: createAmounts(known.pc) };
-  walk.follow(simulateOperation(book, op));
-  return average(walk.entries[id]);
+export function calculateAveragePriceAfter(computed: ComputedDiary, op: DraftOperation): number | null {
+  const assetId = op.asset ?? '';
+  const ledger = new CostWalk(computed, []);
+  const known = costBasis(computed)[assetId];
+  if (known) ledger.entries[assetId] = { ...known, cc: createAmounts(known.cc), pc: createAmounts(known.pc) };
+  ledger.follow(simulateOperation(computed, op));
+  return average(ledger.entries[assetId]);
 }
 
 /** Stores an average price that the user set. It applies from now on. Without a price, the stored one is deleted. */
 export function setEntryPrice(
-  book: ComputedDiary,
-  id: string,
-  avg: number | null | undefined,
+  computed: ComputedDiary,
+  assetId: string,
+  averagePrice: number | null | undefined,
   now: EpochMilliseconds,
 ): void {
-  const asset = book.index.asset(id);
+  const asset = computed.index.asset(assetId);
   if (!asset) return;
-  if (avg && avg > 0) asset.entry = { avg, d: isoDate(new Date(now)), t: now };
+  if (averagePrice && averagePrice > 0) asset.entry = { avg: averagePrice, d: isoDate(new Date(now)), t: now };
   else delete asset.entry;
-  book.memo.delete('costs');
+  computed.memo.delete('costs');
 }

@@ -11,13 +11,15 @@ import type { Day, LedgerEntry, Operation, Stake } from '../types';
 /** A remainder up to this part of the deposit counts as nothing. It may come from rewards or have been forgotten. */
 const REST = 0.01;
 
-function lastOp(book: ComputedDiary, stake: Stake): Operation | null {
+function lastOp(computed: ComputedDiary, stake: Stake): Operation | null {
   const { asset, qty, start } = stake;
-  const held = (day: Day): number => (qtyAt(book, day)[asset] ?? 0) * book.index.units.getStakeRatioSince(stake, day);
+  const getUnitsHeld = (day: Day): number =>
+    (qtyAt(computed, day)[asset] ?? 0) * computed.index.units.getStakeRatioSince(stake, day);
   const isChange = ({ op, moves }: LedgerEntry): boolean => !op.gen && getUnitChange(moves, asset) !== 0;
-  const step = book.walk.steps.findLast(({ entries }) => entries.some(isChange));
+  const step = computed.walk.steps.findLast(({ entries }) => entries.some(isChange));
   const last = step?.entries.findLast(isChange);
-  if (!last || last.op.d <= start || held(last.op.d) > qty * REST || held(start) < qty * (1 - REST)) return null;
+  if (!last || last.op.d <= start || getUnitsHeld(last.op.d) > qty * REST || getUnitsHeld(start) < qty * (1 - REST))
+    return null;
   return last.op;
 }
 
@@ -25,7 +27,7 @@ function lastOp(book: ComputedDiary, stake: Stake): Operation | null {
  * The operation that removed a stake's units from the portfolio. Null while the units are there, and if they never
  * were.
  */
-export function findEmptyingOperation(book: ComputedDiary, stake: Stake): Operation | null {
+export function findEmptyingOperation(computed: ComputedDiary, stake: Stake): Operation | null {
   // This is called at every tick, and the last operation on an asset may be years old.
-  return getOrCompute(book, `what took ${stake.id} away`, () => lastOp(book, stake));
+  return getOrCompute(computed, `what took ${stake.id} away`, () => lastOp(computed, stake));
 }

@@ -16,16 +16,16 @@ const ALL = 1 - 1e-9;
  * The units that withdrawals removed when a stake ended, by operation id. There are several withdrawals if the units
  * were in several categories.
  */
-function takenFrom({ asset, endedAt }: Stake, { walk }: ComputedDiary): Map<string, number> {
-  const taken = walk.steps
+function takenFrom({ asset, endedAt }: Stake, { walk: ledger }: ComputedDiary): Map<string, number> {
+  const unitsByOperation = ledger.steps
     .flatMap(({ entries }) => entries.filter(({ op }) => op.type === 'withdraw' && op.t === endedAt))
     .map(({ op, moves }) => [op.id, -getUnitChange(moves, asset)] as const);
-  return new Map(taken.filter(([, units]) => units > 0));
+  return new Map(unitsByOperation.filter(([, units]) => units > 0));
 }
 
 /** Whether a stake ended together with this withdrawal. */
-export function isStakeEndedBy(book: ComputedDiary, stake: Stake, { id, t }: Operation): boolean {
-  return Boolean(stake.ended) && stake.endedAt === t && takenFrom(stake, book).has(id);
+export function isStakeEndedBy(computed: ComputedDiary, stake: Stake, { id, t }: Operation): boolean {
+  return Boolean(stake.ended) && stake.endedAt === t && takenFrom(stake, computed).has(id);
 }
 
 /**
@@ -33,18 +33,25 @@ export function isStakeEndedBy(book: ComputedDiary, stake: Stake, { id, t }: Ope
  * operation resumes when all its withdrawn units are back. Otherwise its end takes on the operation's new time, but
  * keeps its day, because the rewards up to that day were withdrawn, too.
  */
-export function getStakesAfterEdit(book: ComputedDiary, id: string, now: Operation | null, today: Day): Stake[] {
-  const { doc, index, walk } = book;
-  const before = doc.ops.find((op) => op.id === id);
-  const ended = new Set(before && doc.stakes.filter((stake) => isStakeEndedBy(book, stake, before)));
+export function getStakesAfterEdit(
+  computed: ComputedDiary,
+  operationId: string,
+  editedOperation: Operation | null,
+  today: Day,
+): Stake[] {
+  const { doc, index, walk: ledger } = computed;
+  const before = doc.ops.find((op) => op.id === operationId);
+  const ended = new Set(before && doc.stakes.filter((stake) => isStakeEndedBy(computed, stake, before)));
   if (ended.size === 0) return doc.stakes;
-  const ops = doc.ops.flatMap((op) => (op.id === id ? (now ?? []) : op));
-  const after = replayLedger(new DiaryIndex({ ...doc, ops }, index), today, walk).final.q;
+  const ops = doc.ops.flatMap((op) => (op.id === operationId ? (editedOperation ?? []) : op));
+  const after = replayLedger(new DiaryIndex({ ...doc, ops }, index), today, ledger).final.q;
   return doc.stakes.map((stake) => {
-    const taken = ended.has(stake) ? takenFrom(stake, book) : null;
+    const taken = ended.has(stake) ? takenFrom(stake, computed) : null;
     if (taken?.size !== 1) return stake;
     const { ended: day, endedAt, ...running } = stake;
-    const back = (after[stake.asset] ?? 0) - (walk.final.q[stake.asset] ?? 0);
-    return back < (taken.get(id) ?? 0) * ALL ? { ...running, ended: day, endedAt: now?.t ?? endedAt } : running;
+    const back = (after[stake.asset] ?? 0) - (ledger.final.q[stake.asset] ?? 0);
+    return back < (taken.get(operationId) ?? 0) * ALL
+      ? { ...running, ended: day, endedAt: editedOperation?.t ?? endedAt }
+      : running;
   });
 }

@@ -55,21 +55,23 @@ function stdev(values: readonly number[]): number {
 }
 
 /** The currency of the results. A currency without daily results of its own is shown with those in dollars. */
-function figuresIn({ doc }: ComputedDiary, cur: string | null | undefined): string {
-  return ownCur(doc.settings, cur) ? cur : 'USD';
+function figuresIn({ doc }: ComputedDiary, currency: string | null | undefined): string {
+  return ownCur(doc.settings, currency) ? currency : 'USD';
 }
 
 /**
  * The average invested capital. Money brought in counts from the start of its day, money taken out until the end of its
  * day.
  */
-function averageCapital(vs: readonly DayView[], first: DayView, code: string): number {
-  const last = vs.at(-1) ?? first;
+function averageCapital(dayViews: readonly DayView[], first: DayView, currency: string): number {
+  const last = dayViews.at(-1) ?? first;
   const span = diffDays(first.d, last.d) + 1;
   const start =
-    (inCur(first, first.usd, code) ?? 0) - (getFlowInCurrency(first, code) ?? 0) - (pnlIn(first, code) ?? 0);
-  const moved = sum(vs, (view) => {
-    const flow = getFlowInCurrency(view, code);
+    (inCur(first, first.usd, currency) ?? 0) -
+    (getFlowInCurrency(first, currency) ?? 0) -
+    (pnlIn(first, currency) ?? 0);
+  const moved = sum(dayViews, (view) => {
+    const flow = getFlowInCurrency(view, currency);
     return flow ? (flow * (diffDays(view.d, last.d) + Number(flow > 0))) / span : 0;
   });
   return Math.max(0, start) + moved;
@@ -79,21 +81,21 @@ function averageCapital(vs: readonly DayView[], first: DayView, code: string): n
  * The money-weighted return by the Modified Dietz method: the income divided by the average invested capital.
  * If much money came in just before a fall, the result would be a loss of more than 100 %. There is no return then.
  */
-export function mwr(book: ComputedDiary, views: readonly DayView[], cur?: string | null): MoneyWeightedReturn {
-  const code = figuresIn(book, cur);
-  const vs = skipDaysWithoutRate(views, code);
-  const first = vs[0];
+export function mwr(computed: ComputedDiary, views: readonly DayView[], currency?: string | null): MoneyWeightedReturn {
+  const figuresCurrency = figuresIn(computed, currency);
+  const dayViews = skipDaysWithoutRate(views, figuresCurrency);
+  const first = dayViews[0];
   if (!first) return { mwr: null, base: null };
-  const base = averageCapital(vs, first, code);
-  const income = sum(vs, (view) => pnlIn(view, code));
+  const base = averageCapital(dayViews, first, figuresCurrency);
+  const income = sum(dayViews, (view) => pnlIn(view, figuresCurrency));
   return { mwr: base > MONEY_EPSILON && income >= -base ? income / base : null, base };
 }
 
-function count(book: ComputedDiary, vs: readonly DayView[], first: DayView, code: string): PeriodStats {
-  const results = vs.map((view): DayResult => ({
+function count(computed: ComputedDiary, dayViews: readonly DayView[], first: DayView, currency: string): PeriodStats {
+  const results = dayViews.map((view): DayResult => ({
     d: view.d,
-    ret: retIn(view, code) ?? 0,
-    pnl: pnlIn(view, code) ?? 0,
+    ret: retIn(view, currency) ?? 0,
+    pnl: pnlIn(view, currency) ?? 0,
   }));
   const start: DayResult = results[0] ?? { d: first.d, ret: 0, pnl: 0 };
   let best = start;
@@ -109,14 +111,14 @@ function count(book: ComputedDiary, vs: readonly DayView[], first: DayView, code
     maxDd = Math.min(maxDd, index / peak - 1);
   }
   return {
-    cur: code,
+    cur: currency,
     from: first.d,
-    to: vs.at(-1)?.d ?? first.d,
-    days: vs.length,
+    to: dayViews.at(-1)?.d ?? first.d,
+    days: dayViews.length,
     twr: index - 1,
     pnl: sum(results, (day) => day.pnl),
-    flows: sum(vs, (view) => getFlowInCurrency(view, code)),
-    ...mwr(book, vs, code),
+    flows: sum(dayViews, (view) => getFlowInCurrency(view, currency)),
+    ...mwr(computed, dayViews, currency),
     best,
     worst,
     maxDd,
@@ -130,36 +132,36 @@ function count(book: ComputedDiary, vs: readonly DayView[], first: DayView, code
  * The part of a cache key that depends on the live view. The figures are rounded, so that differences too small to be
  * seen don't change the key.
  */
-function liveKey(live: LiveView | null | undefined, code: string): string {
+function liveKey(live: LiveView | null | undefined, currency: string): string {
   if (!live) return '';
   const figures = [
     live.usd * 100,
     (live.pnl ?? 0) * 100,
     (live.fx ?? 0) * 1e4,
     live.btcPx ?? 0,
-    (getRateOfDay(live, code) ?? 0) * 1e6,
+    (getRateOfDay(live, currency) ?? 0) * 1e6,
   ];
   return [live.d, ...figures.map(Math.round)].join();
 }
 
 /** The results of a period. Null if no day in it has the currency's exchange rate. */
 export function stats(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   from?: Day | null,
   to?: Day | null,
   live?: LiveView | null,
-  cur?: string | null,
+  currency?: string | null,
 ): PeriodStats | null {
-  const code = figuresIn(book, cur);
-  const answers = getOrCompute(book, 'stats', () => new Map<string, PeriodStats>());
-  const key = [code, from, to, liveKey(live, code)].join('|');
+  const figuresCurrency = figuresIn(computed, currency);
+  const answers = getOrCompute(computed, 'stats', () => new Map<string, PeriodStats>());
+  const key = [figuresCurrency, from, to, liveKey(live, figuresCurrency)].join('|');
   const known = answers.get(key);
   if (known) return known;
 
-  const vs = skipDaysWithoutRate(rangeViews(book, from, to, live), code);
-  const first = vs[0];
+  const dayViews = skipDaysWithoutRate(rangeViews(computed, from, to, live), figuresCurrency);
+  const first = dayViews[0];
   if (!first) return null;
-  const result = count(book, vs, first, code);
+  const result = count(computed, dayViews, first, figuresCurrency);
   if (answers.size > MOST_KEPT) answers.clear();
   answers.set(key, result);
   return result;

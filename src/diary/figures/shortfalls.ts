@@ -27,10 +27,10 @@ class Course {
   private readonly steps: readonly LedgerDay[];
   private next = 0;
 
-  constructor(walk: LedgerReplay, since: Day) {
-    const done = countEntriesBefore(walk.steps, since);
-    this.state = copyLedgerState(done > 0 ? stateAt(walk, walk.steps[done - 1]?.d ?? '') : walk.base);
-    this.steps = walk.steps.slice(done);
+  constructor(ledger: LedgerReplay, since: Day) {
+    const done = countEntriesBefore(ledger.steps, since);
+    this.state = copyLedgerState(done > 0 ? stateAt(ledger, ledger.steps[done - 1]?.d ?? '') : ledger.base);
+    this.steps = ledger.steps.slice(done);
   }
 
   get day(): Day | null {
@@ -55,16 +55,27 @@ const earlier = (a: Day | null, b: Day | null): Day | null => (a !== null && (b 
  * Compares the ledgers before and after a change. `ledgerAfter` must have been replayed from `ledgerBefore`, so that
  * the unchanged days before the change can be skipped.
  */
-export function findNewShortfalls(before: LedgerReplay, after: LedgerReplay, byCategory: boolean): Shortfall[] {
-  const [was, is] = [new Course(before, after.since), new Course(after, after.since)];
+export function findNewShortfalls(
+  ledgerBefore: LedgerReplay,
+  ledgerAfter: LedgerReplay,
+  isByCategory: boolean,
+): Shortfall[] {
+  const [replayBefore, replayAfter] = [
+    new Course(ledgerBefore, ledgerAfter.since),
+    new Course(ledgerAfter, ledgerAfter.since),
+  ];
   const found = new Map<string, Shortfall>();
-  for (let day = earlier(was.day, is.day); day !== null; day = earlier(was.day, is.day)) {
+  for (
+    let day = earlier(replayBefore.day, replayAfter.day);
+    day !== null;
+    day = earlier(replayBefore.day, replayAfter.day)
+  ) {
     // An asset that doesn't move on a day has the same shortfall as on the day before.
-    for (const { id, from, to } of [...was.goTo(day), ...is.goTo(day)]) {
-      for (const cat of byCategory ? [from, to] : [null]) {
-        if (byCategory && cat === null) continue;
-        const units = unitsAt(is.state, cat, id);
-        const isShort = units < Math.min(0, unitsAt(was.state, cat, id)) - UNIT_TOLERANCE;
+    for (const { id, from, to } of [...replayBefore.goTo(day), ...replayAfter.goTo(day)]) {
+      for (const cat of isByCategory ? [from, to] : [null]) {
+        if (isByCategory && cat === null) continue;
+        const units = unitsAt(replayAfter.state, cat, id);
+        const isShort = units < Math.min(0, unitsAt(replayBefore.state, cat, id)) - UNIT_TOLERANCE;
         if (!isShort && found.size === 0) continue;
         const key = JSON.stringify([cat, id]);
         const known = found.get(key);

@@ -54,10 +54,10 @@ const isShown = (value: number): boolean => Math.abs(value) > LEAST_SHOWN;
  * contain. A category that owes more than it holds has a negative value.
  */
 export function allocation({ doc }: ComputedDiary, view: DayView | null): { total: number; rows: AllocationRow[] } {
-  const worth = new Map(Object.entries(view?.cats ?? {}));
-  const total = sum([...worth.values()]);
+  const values = new Map(Object.entries(view?.cats ?? {}));
+  const total = sum([...values.values()]);
   const row = (name: string, plan: number): AllocationRow => {
-    const value = worth.get(name) ?? 0;
+    const value = values.get(name) ?? 0;
     const share = total > 0 ? value / total : 0;
     const planValue = plan * Math.max(0, total);
     return {
@@ -77,9 +77,9 @@ export function allocation({ doc }: ComputedDiary, view: DayView | null): { tota
   );
   const own = doc.categories
     .map((one) => ({ ...one, plan: planned ? one.plan || 0 : 0 }))
-    .filter(({ name, plan }) => plan || isShown(worth.get(name) ?? 0))
+    .filter(({ name, plan }) => plan || isShown(values.get(name) ?? 0))
     .map(({ name, plan, manual, fund }) => ({ ...row(name, plan), manual: Boolean(manual), fund: Boolean(fund) }));
-  const others = [...worth]
+  const others = [...values]
     .filter(([name, value]) => isShown(value) && !category(doc, name))
     .map(([name]) => row(name, 0));
   return { total, rows: [...own, ...others] };
@@ -87,12 +87,12 @@ export function allocation({ doc }: ComputedDiary, view: DayView | null): { tota
 
 /** The current assets of each category, the largest first. */
 export function composition(
-  { index, walk }: ComputedDiary,
+  { index, walk: ledger }: ComputedDiary,
   view?: DayView | LiveView | null,
 ): Record<string, CompositionItem[]> {
   const price = (id: string): number => getPriceInCategory(index, view ?? {}, id);
   const parts: Record<string, CompositionItem[]> = Object.create(null);
-  for (const [cat, { a }] of Object.entries(walk.final.alloc)) {
+  for (const [cat, { a }] of Object.entries(ledger.final.alloc)) {
     parts[cat] = Object.entries(a)
       .filter(([, q]) => Math.abs(q) > UNIT_EPSILON)
       .map(([id, q]): CompositionItem => ({ kind: 'asset', id, q, p: price(id), v: q * price(id) }))

@@ -24,8 +24,8 @@ export interface ValueCandle extends Ohlc {
  * the income. The same applies to a day with a flow, because its stored open, high and low mix values from before and
  * after the money moved.
  */
-function candle(view: DayView, prev: DayView | undefined, cur: string | null | undefined): ValueCandle {
-  const value = (usd: number): number => inCur(view, usd, cur) ?? 0;
+function candle(view: DayView, prev: DayView | undefined, currency: string | null | undefined): ValueCandle {
+  const value = (usd: number): number => inCur(view, usd, currency) ?? 0;
   const ohlc = prev && view.flow ? null : view.ohlc;
   const c = value(view.usd);
   const o = ohlc?.o ? value(ohlc.o) : prev ? value(prev.usd + view.flow) : c;
@@ -48,15 +48,15 @@ function candle(view: DayView, prev: DayView | undefined, cur: string | null | u
 
 /** Daily candles of the portfolio's value. Days without the currency's exchange rate are left out. */
 export function candles(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   from?: Day | null,
   to?: Day | null,
-  cur?: string | null,
+  currency?: string | null,
   live?: LiveView | null,
 ): ValueCandle[] {
-  const shown = rangeViews(book, from, to, live);
-  const before = from ? book.views[findLastIndexUpTo(book.views, addDays(from, -1))] : undefined;
+  const shown = rangeViews(computed, from, to, live);
+  const before = from ? computed.views[findLastIndexUpTo(computed.views, addDays(from, -1))] : undefined;
   return shown.flatMap((view, i) =>
-    getRateOfDay(view, cur) === null ? [] : candle(view, shown[i - 1] ?? before, cur),
+    getRateOfDay(view, currency) === null ? [] : candle(view, shown[i - 1] ?? before, currency),
   );
 }

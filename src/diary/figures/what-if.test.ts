@@ -16,15 +16,15 @@ it('foretells what stays after a later correction, and the average price', () =>
     op('2024-03-03', 'buy', { asset: 'BTC', qty: 1, price: 300, fund: 'ext' }),
     op('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND }),
   ];
-  const book = computeDiaryOn(diary({ ops, days: [closed('2024-03-05', { BTC: 300 })] }), TODAY);
-  expect(previewRemoval(book, first, true, TODAY)).toEqual({
+  const computed = computeDiaryOn(diary({ ops, days: [closed('2024-03-05', { BTC: 300 })] }), TODAY);
+  expect(previewRemoval(computed, first, true, TODAY)).toEqual({
     units: [],
     averages: [],
     flow: 200,
     undone: false,
     short: [],
   });
-  expect(previewRemoval(book, cheap, true, TODAY)).toEqual({
+  expect(previewRemoval(computed, cheap, true, TODAY)).toEqual({
     units: [{ cat: 'BTC', id: 'BTC', now: 2, after: 1 }],
     averages: [{ id: 'BTC', now: 200, after: 300 }],
     flow: 100,
@@ -36,8 +36,8 @@ it('foretells what stays after a later correction, and the average price', () =>
 it('foretells no money that a later correction brings in instead', () => {
   const first = money('2024-03-01', 200);
   const counted = op('2024-03-04', 'adjust', { asset: 'USDT', value: 1150, cat: FUND, asFlow: true });
-  const book = computeDiaryOn(diary({ ops: [first, money('2024-03-01', 1000), counted] }), TODAY);
-  expect(previewRemoval(book, first, true, TODAY).flow).toBe(0);
+  const computed = computeDiaryOn(diary({ ops: [first, money('2024-03-01', 1000), counted] }), TODAY);
+  expect(previewRemoval(computed, first, true, TODAY).flow).toBe(0);
 });
 
 it('says from when to when money would be missing that was there', () => {
@@ -47,14 +47,14 @@ it('says from when to when money would be missing that was there', () => {
     op('2024-01-10', 'buy', { asset: 'BTC', qty: 9, price: 100, fund: 'USDT', cat: 'BTC', payCat: FUND }),
     money('2024-06-01', 5000),
   ];
-  const book = computeDiaryOn(diary({ ops }), TODAY);
+  const computed = computeDiaryOn(diary({ ops }), TODAY);
   const missing = { cat: FUND, id: 'USDT', from: '2024-01-10', to: '2024-05-31' };
-  expect(previewRemoval(book, first, true, TODAY).short).toEqual([{ ...missing, units: 900 }]);
-  expect(findShortfallsAfterEdit(book, { ...first, qty: 600 }, true, TODAY)).toEqual([{ ...missing, units: 300 }]);
-  expect(findShortfallsAfterEdit(book, { ...first, qty: 600 }, false, TODAY)).toEqual([
+  expect(previewRemoval(computed, first, true, TODAY).short).toEqual([{ ...missing, units: 900 }]);
+  expect(findShortfallsAfterEdit(computed, { ...first, qty: 600 }, true, TODAY)).toEqual([{ ...missing, units: 300 }]);
+  expect(findShortfallsAfterEdit(computed, { ...first, qty: 600 }, false, TODAY)).toEqual([
     { ...missing, cat: null, units: 300 },
   ]);
-  expect(findShortfallsAfterEdit(book, { ...first, qty: 950 }, true, TODAY)).toEqual([]);
+  expect(findShortfallsAfterEdit(computed, { ...first, qty: 950 }, true, TODAY)).toEqual([]);
   // It was owed before: nothing new.
   const owing = computeDiaryOn(diary({ ops: ops.slice(1) }), TODAY);
   expect(findShortfallsAfterEdit(owing, { ...first, qty: 10 }, true, TODAY)).toEqual([]);

@@ -46,21 +46,25 @@ function changed(from: Allocation, to: Allocation): RemovalPreview['units'] {
 }
 
 /** The figures that result from changed parts of the document. Those from before the first difference are reused. */
-function bookWith(book: ComputedDiary, entries: Partial<Diary>, today: Day): ComputedDiary {
-  return recomputeChangedDays({ ...book, doc: { ...book.doc, ...entries } }, EMPTY_MARKET_SNAPSHOT, today);
+function bookWith(computed: ComputedDiary, entries: Partial<Diary>, today: Day): ComputedDiary {
+  return recomputeChangedDays({ ...computed, doc: { ...computed.doc, ...entries } }, EMPTY_MARKET_SNAPSHOT, today);
 }
 
 /** What later operations would lack after an operation was added or edited. */
 export function findShortfallsAfterEdit(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   op: Operation,
-  byCategory: boolean,
+  isByCategory: boolean,
   today: Day,
 ): Shortfall[] {
-  const { doc, walk } = book;
+  const { doc, walk: ledger } = computed;
   const isStored = doc.ops.some(({ id }) => id === op.id);
   const ops = isStored ? doc.ops.map((one) => (one.id === op.id ? op : one)) : [...doc.ops, op];
-  return findNewShortfalls(walk, replayLedger(new DiaryIndex({ ...doc, ops }, book.index), today, walk), byCategory);
+  return findNewShortfalls(
+    ledger,
+    replayLedger(new DiaryIndex({ ...doc, ops }, computed.index), today, ledger),
+    isByCategory,
+  );
 }
 
 /** What would change if an operation were deleted. */
@@ -82,11 +86,11 @@ export interface RemovalPreview {
 const inflow = ({ steps }: LedgerReplay): number => sum(steps, ({ flow }) => flow);
 
 /** Whether no later operation depended on this one. `computed` must include the stakes that resume without it. */
-function isUndone(book: ComputedDiary, op: Operation, after: Allocation): boolean {
-  const effects = opEffects(book, op).list.filter(({ dq }) => Math.abs(dq) > UNIT_TOLERANCE);
-  const units = changed(book.walk.final.alloc, after);
+function isUndone(computed: ComputedDiary, op: Operation, after: Allocation): boolean {
+  const effects = opEffects(computed, op).list.filter(({ dq }) => Math.abs(dq) > UNIT_TOLERANCE);
+  const units = changed(computed.walk.final.alloc, after);
   return (
-    !book.doc.stakes.some((stake) => isStakeEndedBy(book, stake, op)) &&
+    !computed.doc.stakes.some((stake) => isStakeEndedBy(computed, stake, op)) &&
     effects.length === units.length &&
     effects.every(({ cat, id, dq }) =>
       units.some((row) => row.cat === cat && row.id === id && Math.abs(row.now - row.after - dq) <= UNIT_TOLERANCE),
@@ -94,21 +98,26 @@ function isUndone(book: ComputedDiary, op: Operation, after: Allocation): boolea
   );
 }
 
-export function previewRemoval(book: ComputedDiary, op: Operation, byCategory: boolean, today: Day): RemovalPreview {
-  const { doc, walk, index } = book;
-  const stakes = getStakesAfterEdit(book, op.id, null, today);
-  const without = bookWith(book, { ops: doc.ops.filter(({ id }) => id !== op.id), stakes }, today);
+export function previewRemoval(
+  computed: ComputedDiary,
+  op: Operation,
+  isByCategory: boolean,
+  today: Day,
+): RemovalPreview {
+  const { doc, walk: ledger, index } = computed;
+  const stakes = getStakesAfterEdit(computed, op.id, null, today);
+  const without = bookWith(computed, { ops: doc.ops.filter(({ id }) => id !== op.id), stakes }, today);
   const later = without.walk.final.alloc;
   const averages = doc.assets.flatMap(({ id }) => {
-    const [now, after] = [avgPrice(book, id), avgPrice(without, id)];
+    const [now, after] = [avgPrice(computed, id), avgPrice(without, id)];
     const differs = now && after && !index.isStable(id) && Math.abs(after / now - 1) > 1e-6;
     return differs ? [{ id, now, after }] : [];
   });
   return {
-    units: changed(walk.final.alloc, later),
+    units: changed(ledger.final.alloc, later),
     averages,
-    flow: inflow(walk) - inflow(without.walk),
-    undone: isUndone(stakes === doc.stakes ? book : bookWith(book, { stakes }, today), op, later),
-    short: findNewShortfalls(walk, without.walk, byCategory),
+    flow: inflow(ledger) - inflow(without.walk),
+    undone: isUndone(stakes === doc.stakes ? computed : bookWith(computed, { stakes }, today), op, later),
+    short: findNewShortfalls(ledger, without.walk, isByCategory),
   };
 }

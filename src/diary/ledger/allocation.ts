@@ -15,13 +15,15 @@ export function snapToZero(amount: number): number {
 
 export type PriceLookup = (id: string) => number;
 
-export function getUnitsInCategory(alloc: Allocation, cat: string, id: string): number {
-  return alloc[cat]?.a[id] ?? 0;
+export function getUnitsInCategory(alloc: Allocation, category: string, assetId: string): number {
+  return alloc[category]?.a[assetId] ?? 0;
 }
 
 /** A move of units from outside the portfolio into a category, or out of the portfolio if `units` is negative. */
-export function createExternalMove(cat: string, id: string, units: number): HoldingMove {
-  return units < 0 ? { id, units: -units, from: cat, to: null } : { id, units, from: null, to: cat };
+export function createExternalMove(category: string, assetId: string, units: number): HoldingMove {
+  return units < 0
+    ? { id: assetId, units: -units, from: category, to: null }
+    : { id: assetId, units, from: null, to: category };
 }
 
 function addUnits(alloc: Allocation, cat: string, id: string, units: number): void {
@@ -36,10 +38,10 @@ export function applyMoveToAllocation(alloc: Allocation, { id, units, from, to }
   if (to !== null) addUnits(alloc, to, id, units);
 }
 
-export function applyMoveToUnits(q: Amounts, { id, units, from, to }: HoldingMove): void {
+export function applyMoveToUnits(unitsById: Amounts, { id, units, from, to }: HoldingMove): void {
   if (from !== null && to !== null) return;
-  const held = (q[id] ?? 0) + (to === null ? -units : units);
-  q[id] = Math.abs(held) < UNIT_EPSILON ? 0 : held;
+  const held = (unitsById[id] ?? 0) + (to === null ? -units : units);
+  unitsById[id] = Math.abs(held) < UNIT_EPSILON ? 0 : held;
 }
 
 /** Applies a move to the holdings. Every change of a ledger state uses this function. */
@@ -58,30 +60,30 @@ function changesHoldings({ from, to }: HoldingMove): boolean {
 }
 
 /** By how many units the moves changed what the portfolio holds of an asset. Moves between categories don't count. */
-export function getUnitChange(moves: readonly HoldingMove[], id: string): number {
+export function getUnitChange(moves: readonly HoldingMove[], assetId: string): number {
   let change = 0;
   for (const move of moves) {
-    if (move.id === id && changesHoldings(move)) change += move.to === null ? -move.units : move.units;
+    if (move.id === assetId && changesHoldings(move)) change += move.to === null ? -move.units : move.units;
   }
   return change;
 }
 
 /** Calls `visit` for every asset whose units in the portfolio changed, in the order in which the assets first moved. */
-export function forEachUnitChange(moves: readonly HoldingMove[], hear: (id: string, change: number) => void): void {
+export function forEachUnitChange(moves: readonly HoldingMove[], visit: (id: string, change: number) => void): void {
   for (let at = 0; at < moves.length; at++) {
     const move = moves[at];
     if (!move || !changesHoldings(move)) continue;
     let first = 0;
     while (moves[first]?.id !== move.id || !changesHoldings(moves[first] ?? move)) first++;
-    if (first === at) hear(move.id, getUnitChange(moves, move.id));
+    if (first === at) visit(move.id, getUnitChange(moves, move.id));
   }
 }
 
 /** The value of a category in dollars. */
 export function catValue(entry: { a: Amounts } | null | undefined, priceOf: PriceLookup): number {
-  let worth = 0;
-  if (entry) for (const id in entry.a) worth += (entry.a[id] ?? 0) * (priceOf(id) || 0);
-  return worth;
+  let value = 0;
+  if (entry) for (const id in entry.a) value += (entry.a[id] ?? 0) * (priceOf(id) || 0);
+  return value;
 }
 
 export function catValues(alloc: Allocation, priceOf: PriceLookup): Amounts {
@@ -111,18 +113,18 @@ function takeFrom(cats: readonly string[], alloc: Allocation, id: string, units:
 export function createOutgoingMoves(
   roles: CategoryRoles,
   alloc: Allocation,
-  id: string,
+  assetId: string,
   units: number,
-  first: string,
+  firstCategory: string,
 ): HoldingMove[] {
   const moves: HoldingMove[] = [];
-  const missing = takeFrom([first, roles.home(id), roles.fund], alloc, id, units, moves);
+  const missing = takeFrom([firstCategory, roles.home(assetId), roles.fund], alloc, assetId, units, moves);
   if (missing > UNIT_EPSILON) {
     const byHand = (cat: string): number => Number(roles.isManual(cat));
     takeFrom(
       Object.keys(alloc).toSorted((a, b) => byHand(a) - byHand(b)),
       alloc,
-      id,
+      assetId,
       missing,
       moves,
     );
@@ -138,18 +140,18 @@ export function createOutgoingMoves(
 export function createCategoryMoves(
   roles: CategoryRoles,
   alloc: Allocation,
-  id: string,
+  assetId: string,
   units: number,
-  cat?: string | null,
+  category?: string | null,
 ): HoldingMove[] {
-  const first = cat || roles.home(id);
-  if (!units || !id) return [];
-  if (getUnitsInCategory(alloc, first, id) + units >= -UNIT_EPSILON || units > 0)
-    return [createExternalMove(first, id, units)];
+  const first = category || roles.home(assetId);
+  if (!units || !assetId) return [];
+  if (getUnitsInCategory(alloc, first, assetId) + units >= -UNIT_EPSILON || units > 0)
+    return [createExternalMove(first, assetId, units)];
 
-  const moves = createOutgoingMoves(roles, alloc, id, -units, first);
+  const moves = createOutgoingMoves(roles, alloc, assetId, -units, first);
   const missing = -units - sumMovedUnits(moves);
-  return missing > UNIT_EPSILON ? [...moves, createExternalMove(first, id, -missing)] : moves;
+  return missing > UNIT_EPSILON ? [...moves, createExternalMove(first, assetId, -missing)] : moves;
 }
 
 /**
@@ -159,14 +161,14 @@ export function createCategoryMoves(
 export function createValueTransferMoves(
   index: DiaryIndex,
   alloc: Allocation,
-  from: string,
-  to: string,
+  fromCategory: string,
+  toCategory: string,
   amount: number,
   priceOf: PriceLookup,
 ): HoldingMove[] {
   if (!(amount > 0)) return [];
   const rank = (id: string): number => (id === 'USDT' ? 0 : index.isStable(id) ? 1 : 2);
-  const held = Object.entries(alloc[from]?.a ?? {})
+  const held = Object.entries(alloc[fromCategory]?.a ?? {})
     .map(([id, units]) => ({ id, units, price: priceOf(id) }))
     .filter(({ units, price }) => units > 0 && price > 0)
     .toSorted((a, b) => rank(a.id) - rank(b.id) || b.units * b.price - a.units * a.price);
@@ -176,9 +178,9 @@ export function createValueTransferMoves(
   for (const { id, units, price } of held) {
     if (left <= MONEY_EPSILON) break;
     const moved = Math.min(units, left / price);
-    moves.push({ id, units: moved, from, to });
+    moves.push({ id, units: moved, from: fromCategory, to: toCategory });
     left -= moved * price;
   }
-  if (left > MONEY_EPSILON) moves.push({ id: 'USDT', units: left, from, to });
+  if (left > MONEY_EPSILON) moves.push({ id: 'USDT', units: left, from: fromCategory, to: toCategory });
   return moves;
 }

@@ -160,57 +160,57 @@ class Work {
   }
 }
 
-function buy(work: Work): number {
-  const { op, roles, state } = work;
-  const cat = op.cat || tradeCat(roles, state.alloc, work.asset, work.qty, false);
-  work.through(cat, calculateTradeUnits(op));
+function buy(run: Work): number {
+  const { op, roles, state } = run;
+  const cat = op.cat || tradeCat(roles, state.alloc, run.asset, run.qty, false);
+  run.through(cat, calculateTradeUnits(op));
   const cost = calculateTradeTotal(op);
-  const paid = work.paidUnits(cost);
+  const paid = run.paidUnits(cost);
   if (paid === null) return cost;
-  work.payFrom(op.payCat || cat, op.fund ?? '', paid, Boolean(op.cat || op.payCat));
+  run.payFrom(op.payCat || cat, op.fund ?? '', paid, Boolean(op.cat || op.payCat));
   return 0;
 }
 
-function sell(work: Work): number {
-  const { op } = work;
-  const cat = work.sellingCat();
-  work.through(cat, -calculateTradeUnits(op));
+function sell(run: Work): number {
+  const { op } = run;
+  const cat = run.sellingCat();
+  run.through(cat, -calculateTradeUnits(op));
   const proceeds = calculateTradeTotal(op);
-  const received = work.paidUnits(proceeds);
+  const received = run.paidUnits(proceeds);
   if (received === null) return -proceeds;
-  work.exactly(op.payCat || cat, op.fund ?? '', received);
+  run.exactly(op.payCat || cat, op.fund ?? '', received);
   return 0;
 }
 
-function deposit(work: Work): number {
-  if (!work.asset) return 0;
-  work.through(work.op.cat, work.qty);
-  return work.qty * work.givenPrice(work.price, work.asset);
+function deposit(run: Work): number {
+  if (!run.asset) return 0;
+  run.through(run.op.cat, run.qty);
+  return run.qty * run.givenPrice(run.price, run.asset);
 }
 
-function withdraw(work: Work): number {
-  if (!work.asset) return 0;
-  work.through(work.op.cat, -work.qty);
-  return -work.qty * work.givenPrice(work.price, work.asset);
+function withdraw(run: Work): number {
+  if (!run.asset) return 0;
+  run.through(run.op.cat, -run.qty);
+  return -run.qty * run.givenPrice(run.price, run.asset);
 }
 
-function transfer(work: Work): number {
-  const { op, qty } = work;
-  const cat = work.sellingCat();
-  work.through(cat, -qty);
+function transfer(run: Work): number {
+  const { op, qty } = run;
+  const cat = run.sellingCat();
+  run.through(cat, -qty);
   const typed = op.toQty != null && String(op.toQty) !== '';
   // In the portfolio of a linked account each coin has a category of its own.
-  work.exactly((op.api && op.toCat) || cat, op.toAsset ?? '', typed ? number(op.toQty) : qty);
+  run.exactly((op.api && op.toCat) || cat, op.toAsset ?? '', typed ? number(op.toQty) : qty);
   return 0;
 }
 
-function income(work: Work): number {
-  work.through(work.op.cat, work.qty);
+function income(run: Work): number {
+  run.through(run.op.cat, run.qty);
   return 0;
 }
 
-function loss(work: Work): number {
-  work.through(work.sellingCat(), -work.qty);
+function loss(run: Work): number {
+  run.through(run.sellingCat(), -run.qty);
   return 0;
 }
 
@@ -218,87 +218,87 @@ function loss(work: Work): number {
  * Multiplies the units of every category. Unlike a fixed quantity, this remains right when an older purchase is entered
  * later.
  */
-function split(work: Work, times: number): number {
-  const { asset, state } = work;
-  for (const cat of Object.keys(state.alloc)) work.exactly(cat, asset, work.holds(cat, asset) * (times - 1));
+function split(run: Work, times: number): number {
+  const { asset, state } = run;
+  for (const cat of Object.keys(state.alloc)) run.exactly(cat, asset, run.holds(cat, asset) * (times - 1));
   return 0;
 }
 
-function adjust(work: Work): number {
-  const { op, asset, state } = work;
+function adjust(run: Work): number {
+  const { op, asset, state } = run;
   if (!asset) return 0;
-  if (toNonNegativeNumber(op.times)) return split(work, toNonNegativeNumber(op.times));
-  const held = op.cat ? work.holds(op.cat, asset) : (state.q[asset] ?? 0);
+  if (toNonNegativeNumber(op.times)) return split(run, toNonNegativeNumber(op.times));
+  const held = op.cat ? run.holds(op.cat, asset) : (state.q[asset] ?? 0);
   const difference = number(op.value) - held;
-  work.through(op.cat, difference);
-  return op.asFlow ? difference * (toNonNegativeNumber(op.price) || work.priceOf(asset)) : 0;
+  run.through(op.cat, difference);
+  return op.asFlow ? difference * (toNonNegativeNumber(op.price) || run.priceOf(asset)) : 0;
 }
 
 /**
  * Settles a change of a category's value, which is either its own result, money from outside, or paid by the cash fund.
  * Returns the money from outside.
  */
-function settle(work: Work, cat: string, dollars: number, giver: 'income' | 'ext' | 'fund'): number {
+function settle(run: Work, cat: string, dollars: number, giver: 'income' | 'ext' | 'fund'): number {
   if (Math.abs(dollars) < MONEY_EPSILON || giver === 'income') return 0;
-  if (giver === 'ext' || cat === work.roles.fund) return dollars;
-  work.fundPays(dollars);
+  if (giver === 'ext' || cat === run.roles.fund) return dollars;
+  run.fundPays(dollars);
   return 0;
 }
 
-function valuation(work: Work): number {
-  const { op, state } = work;
+function valuation(run: Work): number {
+  const { op, state } = run;
   if (!op.cat) return 0;
-  const difference = number(op.value) - work.worthOf(state.alloc[op.cat]?.a);
+  const difference = number(op.value) - run.worthOf(state.alloc[op.cat]?.a);
   if (Math.abs(difference) < MONEY_EPSILON) return 0;
-  work.exactly(op.cat, op.stable || 'USDT', difference / (toNonNegativeNumber(op.stablePrice) || 1));
-  return settle(work, op.cat, difference, op.income ? 'income' : 'fund');
+  run.exactly(op.cat, op.stable || 'USDT', difference / (toNonNegativeNumber(op.stablePrice) || 1));
+  return settle(run, op.cat, difference, op.income ? 'income' : 'fund');
 }
 
 /** The units that the category is to hold. With `keepValue`, USDT makes up the difference in value. */
-function composition(work: Work, old: Amounts): Amounts {
+function composition(run: Work, old: Amounts): Amounts {
   const parts = createAmounts();
-  for (const [id, units] of Object.entries(work.op.parts ?? {})) if (number(units)) parts[id] = number(units);
-  const missing = work.op.keepValue ? work.worthOf(old) - work.worthOf(parts) : 0;
+  for (const [id, units] of Object.entries(run.op.parts ?? {})) if (number(units)) parts[id] = number(units);
+  const missing = run.op.keepValue ? run.worthOf(old) - run.worthOf(parts) : 0;
   if (Math.abs(missing) > MONEY_EPSILON) parts['USDT'] = (parts['USDT'] ?? 0) + missing;
   return parts;
 }
 
-function compose(work: Work): number {
-  const { op, state } = work;
+function compose(run: Work): number {
+  const { op, state } = run;
   if (!op.cat) return 0;
   const old = createAmounts(state.alloc[op.cat]?.a);
-  const parts = composition(work, old);
+  const parts = composition(run, old);
   let added = 0;
   for (const id of new Set([...Object.keys(old), ...Object.keys(parts)])) {
     const change = (parts[id] ?? 0) - (old[id] ?? 0);
     if (Math.abs(change) < UNIT_EPSILON) continue;
-    work.exactly(op.cat, id, change);
-    added += change * work.priceOf(id);
+    run.exactly(op.cat, id, change);
+    added += change * run.priceOf(id);
   }
-  return settle(work, op.cat, added, op.source ?? 'fund');
+  return settle(run, op.cat, added, op.source ?? 'fund');
 }
 
-function realloc(work: Work): number {
-  const { op, asset, index, state } = work;
+function realloc(run: Work): number {
+  const { op, asset, index, state } = run;
   const { fromCat: from, toCat: to } = op;
   if (!from || !to || from === to) return 0;
   if (op.rest) {
     for (const [id, units] of Object.entries(state.alloc[from]?.a ?? {})) {
-      work.move(units > 0 ? { id, units, from, to } : { id, units: -units, from: to, to: from });
+      run.move(units > 0 ? { id, units, from, to } : { id, units: -units, from: to, to: from });
     }
   } else if (asset) {
-    const units = Math.max(0, Math.min(work.qty, work.holds(from, asset)));
-    work.move({ id: asset, units, from, to });
+    const units = Math.max(0, Math.min(run.qty, run.holds(from, asset)));
+    run.move({ id: asset, units, from, to });
   } else {
     for (const move of createValueTransferMoves(index, state.alloc, from, to, number(op.value), (id) =>
-      work.priceOf(id),
+      run.priceOf(id),
     ))
-      work.move(move);
+      run.move(move);
   }
   return 0;
 }
 
-type Effect = (work: Work) => number;
+type Effect = (run: Work) => number;
 
 /**
  * Each function changes the ledger state and returns the dollars that came from outside. An unknown operation type has
@@ -341,8 +341,8 @@ export function applyOp(index: DiaryIndex, op: Operation, state: LedgerState): L
     for (const move of op.did.moves) applyMove(state, move);
     return { op, flow: flowInSum(index, op, op.did), moves: op.did.moves };
   }
-  const work = new Work(index, op, state);
-  const flow = EFFECTS.get(op.type)?.(work) || 0;
+  const run = new Work(index, op, state);
+  const flow = EFFECTS.get(op.type)?.(run) || 0;
   // A copied array takes only the memory that it needs, and the ledger stores thousands of them.
-  return { op, flow, moves: work.moves.slice() };
+  return { op, flow, moves: run.moves.slice() };
 }

@@ -28,11 +28,11 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
   for (const [id, { q }] of Object.entries(day.assets ?? {})) {
     if (Number(q)) applyMoveToAllocation(alloc, createExternalMove(index.home(id), id, Number(q)));
   }
-  for (const [cat, worth] of Object.entries(day.cats ?? {})) {
-    if (cat === fund || !(worth > 0) || alloc[cat]) continue;
+  for (const [cat, value] of Object.entries(day.cats ?? {})) {
+    if (cat === fund || !(value > 0) || alloc[cat]) continue;
     ensureCategory(doc, cat).manual = true;
     alloc[cat] = { a: createAmounts() };
-    for (const move of createValueTransferMoves(index, alloc, fund, cat, worth, pricesOf(index, day)))
+    for (const move of createValueTransferMoves(index, alloc, fund, cat, value, pricesOf(index, day)))
       applyMoveToAllocation(alloc, move);
   }
   return alloc;
@@ -41,8 +41,8 @@ export function deriveAlloc(doc: Diary, day: DayRecord): Allocation {
 /** Creates the baseline, the holdings from which the ledger starts, from the last report with quantities. */
 export function makeBaseline(doc: Diary, day: DayRecord): Baseline {
   const alloc = deriveAlloc(doc, day);
-  const worth = sum(Object.values(catValues(alloc, pricesOf(new DiaryIndex(doc), day))));
+  const value = sum(Object.values(catValues(alloc, pricesOf(new DiaryIndex(doc), day))));
   const q = createAmounts();
   for (const [id, asset] of Object.entries(day.assets ?? {})) q[id] = Number(asset.q) || 0;
-  return { d: day.d, q, alloc, flow: day.usd ? round(worth - day.usd, 8) : 0 };
+  return { d: day.d, q, alloc, flow: day.usd ? round(value - day.usd, 8) : 0 };
 }

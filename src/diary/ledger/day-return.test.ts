@@ -126,12 +126,12 @@ describe('the returns of an odd history', () => {
   ])('%s', (_, fields, days, whole) => {
     // A rouble that stands still has the dollar's return.
     const standing = fields.days?.map((one) => ({ ...one, fx: 100 })) ?? [];
-    const book = computeDiaryOn(diary({ ...fields, days: standing }), '2024-12-31');
-    const result = stats(book);
+    const computed = computeDiaryOn(diary({ ...fields, days: standing }), '2024-12-31');
+    const result = stats(computed);
     expect({
-      days: book.views.map((view) => percent(view.ret)),
+      days: computed.views.map((view) => percent(view.ret)),
       whole: percent(result?.twr),
     }).toEqual({ days, whole });
-    expect(percent(stats(book, null, null, null, 'RUB')?.twr)).toBeCloseTo(whole, 1);
+    expect(percent(stats(computed, null, null, null, 'RUB')?.twr)).toBeCloseTo(whole, 1);
   });
 });

@@ -7,8 +7,13 @@ import type { Day } from '../types';
  * brought in counts from the start of the day, money taken out until its end. Without capital the return is 0.
  * `passThroughCapital` replaces this capital on days when most of the money left again.
  */
-export function calculateDayReturn(income: number, before: number, flow: number, passed?: number | null): number {
-  const capital = passed ?? before + Math.max(0, flow);
+export function calculateDayReturn(
+  income: number,
+  valueBefore: number,
+  flow: number,
+  passThroughCapital?: number | null,
+): number {
+  const capital = passThroughCapital ?? valueBefore + Math.max(0, flow);
   return capital > 0 ? income / capital : 0;
 }
 
@@ -19,28 +24,28 @@ export function calculateDayReturn(income: number, before: number, flow: number,
  * Returns undefined on ordinary days. These include days on which own coins were entered as a deposit and a withdrawal,
  * which makes about twice the capital.
  */
-export function getPassThroughCapital(before: number, flow: number, most: number): number | undefined {
-  const stayed = before + Math.max(0, flow);
-  return 3 * stayed < before + most ? before + most : undefined;
+export function getPassThroughCapital(valueBefore: number, flow: number, peakFlow: number): number | undefined {
+  const stayed = valueBefore + Math.max(0, flow);
+  return 3 * stayed < valueBefore + peakFlow ? valueBefore + peakFlow : undefined;
 }
 
 /** The same for the whole portfolio, between two closes. */
 export function getPortfolioPassThroughCapital(
-  { walk }: Pick<ComputedDiary, 'walk'>,
-  before: number,
-  after: Day,
-  upTo: Day | null,
+  { walk: ledger }: Pick<ComputedDiary, 'walk'>,
+  valueBefore: number,
+  afterDay: Day,
+  upToDay: Day | null,
   flow: number,
 ): number | undefined {
   let now = 0;
-  let most = 0;
-  for (let i = findLastIndexUpTo(walk.steps, after) + 1; i < walk.steps.length; i++) {
-    const step = walk.steps[i];
-    if (!step || (upTo && step.d > upTo)) break;
+  let peakFlow = 0;
+  for (let i = findLastIndexUpTo(ledger.steps, afterDay) + 1; i < ledger.steps.length; i++) {
+    const step = ledger.steps[i];
+    if (!step || (upToDay && step.d > upToDay)) break;
     for (const entry of step.entries) {
       now += entry.flow;
-      most = Math.max(most, now);
+      peakFlow = Math.max(peakFlow, now);
     }
   }
-  return getPassThroughCapital(before, flow, most);
+  return getPassThroughCapital(valueBefore, flow, peakFlow);
 }

@@ -36,10 +36,10 @@ function movesMoney({ op }: LedgerEntry): boolean {
 }
 
 /** The entries that make up the money flow of a period, newest first. Null means no limit. */
-export function flowItems(book: ComputedDiary, from: Day | null, to: Day | null): FlowItem[] {
-  const { items, extra } = inflowEdits(book.doc);
-  const { baseline } = book.doc;
-  const within = (day: Day): boolean => (!from || day >= from) && (!to || day <= to);
+export function flowItems(computed: ComputedDiary, fromDay: Day | null, toDay: Day | null): FlowItem[] {
+  const { items, extra } = inflowEdits(computed.doc);
+  const { baseline } = computed.doc;
+  const within = (day: Day): boolean => (!fromDay || day >= fromDay) && (!toDay || day <= toDay);
   const found: FlowItem[] = [];
   const add = (item: Omit<FlowItem, 'orig'>): void => {
     if (!within(item.d)) return;
@@ -48,16 +48,16 @@ export function flowItems(book: ComputedDiary, from: Day | null, to: Day | null)
     found.push({ ...item, orig: item.flow, ...(edited && { flow: Number(items[item.key]) || 0, edited }) });
   };
 
-  for (const { d, entries } of book.walk.steps) {
+  for (const { d, entries } of computed.walk.steps) {
     for (const entry of within(d) ? entries.filter(movesMoney) : []) {
       const { op, flow } = entry;
-      add({ kind: 'op', key: `op:${op.id}`, d, t: op.t || 0, flow, rates: getEntryRates(book.index, entry), op });
+      add({ kind: 'op', key: `op:${op.id}`, d, t: op.t || 0, flow, rates: getEntryRates(computed.index, entry), op });
     }
   }
   if (baseline && Math.abs(baseline.flow) > MONEY_EPSILON) {
     add({ kind: 'baseline', key: 'baseline', d: addDays(baseline.d, 1), t: 0, flow: baseline.flow });
   }
-  for (const { d, src, flow } of book.views) {
+  for (const { d, src, flow } of computed.views) {
     if (src === 'excel') add({ kind: 'excel', key: `excel:${d}`, d, t: 0, flow });
   }
   for (const { id, d, t, v, note } of extra) {
@@ -78,9 +78,9 @@ export function flowItems(book: ComputedDiary, from: Day | null, to: Day | null)
 }
 
 /** By how much the user's corrections change the inflow of each day. */
-export function inflowAdj(book: ComputedDiary): Amounts {
-  const { items, extra } = inflowEdits(book.doc);
-  const { baseline } = book.doc;
+export function inflowAdj(computed: ComputedDiary): Amounts {
+  const { items, extra } = inflowEdits(computed.doc);
+  const { baseline } = computed.doc;
   const changes = createAmounts();
   const change = (day: Day, dollars: number): void => {
     if (day && dollars) changes[day] = (changes[day] ?? 0) + dollars;
@@ -90,10 +90,10 @@ export function inflowAdj(book: ComputedDiary): Amounts {
 
   // Most diaries have no corrections, and creating the keys for ten years of operations takes long.
   if (Object.keys(items).length > 0) {
-    for (const { d, entries } of book.walk.steps) {
+    for (const { d, entries } of computed.walk.steps) {
       for (const entry of entries) if (movesMoney(entry)) change(d, corrected(`op:${entry.op.id}`, entry.flow));
     }
-    for (const { d, src, flow } of book.views) change(d, corrected(`excel:${d}`, src === 'excel' ? flow : 0));
+    for (const { d, src, flow } of computed.views) change(d, corrected(`excel:${d}`, src === 'excel' ? flow : 0));
   }
   if (baseline) change(addDays(baseline.d, 1), corrected('baseline', baseline.flow));
   for (const { d, v } of extra) change(d, Number(v) || 0);

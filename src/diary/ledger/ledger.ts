@@ -70,32 +70,32 @@ function didHappen({ op, moves }: LedgerEntry): boolean {
 }
 
 /** Starts a replay. Everything before the first changed day is taken over from the earlier replay. */
-function beginning({ doc }: DiaryIndex, source: ReplayInputs, earlier?: LedgerReplay): LedgerReplay {
-  const since = earlier ? findFirstChangedDay(earlier, source, doc) : '';
-  if (!earlier || since === '') {
-    const base = baseState(doc);
+function beginning({ doc }: DiaryIndex, inputs: ReplayInputs, earlier?: LedgerReplay): LedgerReplay {
+  const firstChangedDay = earlier ? findFirstChangedDay(earlier, inputs, doc) : '';
+  if (!earlier || firstChangedDay === '') {
+    const initialState = baseState(doc);
     return {
-      source,
-      base,
+      source: inputs,
+      base: initialState,
       steps: [],
       marks: [],
-      final: copyLedgerState(base),
+      final: copyLedgerState(initialState),
       open: new Set(),
       firstUnpricedDay: AFTER_ALL_DAYS,
       since: '',
       lastRequested: null,
     };
   }
-  const steps = earlier.steps.slice(0, countEntriesBefore(earlier.steps, since));
+  const steps = earlier.steps.slice(0, countEntriesBefore(earlier.steps, firstChangedDay));
   return {
-    source,
+    source: inputs,
     base: earlier.base,
     steps,
     marks: earlier.marks.slice(0, Math.floor(steps.length / STEPS_PER_MARK)),
     final: copyLedgerState(stateAfter(earlier, steps.length)),
     open: earlier.open,
     firstUnpricedDay: AFTER_ALL_DAYS,
-    since,
+    since: firstChangedDay,
     lastRequested: null,
   };
 }
@@ -105,49 +105,49 @@ function beginning({ doc }: DiaryIndex, source: ReplayInputs, earlier?: LedgerRe
  * numbers is rounded. A tiny remainder may therefore stay of a large holding that was sold or moved completely. This
  * function removes such remainders.
  */
-function dropCrumbs({ base, steps, final }: LedgerReplay): void {
-  const held = createAmounts(base.q);
-  const most = createAmounts(base.q);
+function dropCrumbs({ base: initialState, steps, final: finalState }: LedgerReplay): void {
+  const held = createAmounts(initialState.q);
+  const peakUnits = createAmounts(initialState.q);
   for (const { entries } of steps) {
     for (const { moves } of entries) {
       for (const move of moves) {
         applyMoveToUnits(held, move);
-        most[move.id] = Math.max(most[move.id] ?? 0, Math.abs(held[move.id] ?? 0));
+        peakUnits[move.id] = Math.max(peakUnits[move.id] ?? 0, Math.abs(held[move.id] ?? 0));
       }
     }
   }
-  const isCrumb = (id: string, units = 0): boolean => Math.abs(units) < UNIT_EPSILON * (most[id] ?? 0);
-  for (const id in final.q) if (isCrumb(id, final.q[id])) final.q[id] = 0;
-  for (const { a } of Object.values(final.alloc)) for (const id in a) if (isCrumb(id, a[id])) delete a[id];
+  const isCrumb = (id: string, units = 0): boolean => Math.abs(units) < UNIT_EPSILON * (peakUnits[id] ?? 0);
+  for (const id in finalState.q) if (isCrumb(id, finalState.q[id])) finalState.q[id] = 0;
+  for (const { a } of Object.values(finalState.alloc)) for (const id in a) if (isCrumb(id, a[id])) delete a[id];
 }
 
 /**
  * Replays the operations from the baseline on. Whatever is still valid of an earlier replay of this diary is reused.
  */
 export function replayLedger(index: DiaryIndex, today: Day, earlier?: LedgerReplay): LedgerReplay {
-  const source = sourceOf(index, today, ledgerOps, earlier?.source);
-  const walk = beginning(index, source, earlier);
-  const { steps, marks, final, since } = walk;
-  const { ops, dates } = source;
+  const inputs = sourceOf(index, today, ledgerOps, earlier?.source);
+  const ledger = beginning(index, inputs, earlier);
+  const { steps, marks: checkpoints, final: finalState, since: firstChangedDay } = ledger;
+  const { ops, dates } = inputs;
   for (
-    let from = binarySearch(0, ops.length, (i) => (dates[i] ?? '') < since), to = from;
+    let from = binarySearch(0, ops.length, (i) => (dates[i] ?? '') < firstChangedDay), to = from;
     from < ops.length;
     from = to
   ) {
     const d = dates[from] ?? '';
     do to++;
     while (dates[to] === d);
-    const made = ops.slice(from, to).map((op) => applyOp(index, op, final));
+    const applied = ops.slice(from, to).map((op) => applyOp(index, op, finalState));
     // A filtered array reserves memory to grow, and the ledger stores thousands of them.
-    const entries = made.every(didHappen) ? made : made.filter(didHappen);
+    const entries = applied.every(didHappen) ? applied : applied.filter(didHappen);
     if (entries.length === 0) continue;
     steps.push({ d, flow: sum(entries, ({ flow }) => flow), entries });
-    if (steps.length % STEPS_PER_MARK === 0) marks.push(copyLedgerState(final));
+    if (steps.length % STEPS_PER_MARK === 0) checkpoints.push(copyLedgerState(finalState));
   }
-  if (index.doc.sum) dropCrumbs(walk);
-  walk.open = new Set([...walk.open, ...index.open]);
-  walk.firstUnpricedDay = index.unpriced;
-  return walk;
+  if (index.doc.sum) dropCrumbs(ledger);
+  ledger.open = new Set([...ledger.open, ...index.open]);
+  ledger.firstUnpricedDay = index.unpriced;
+  return ledger;
 }
 
 /** The holdings after all operations, for callers that don't need the steps in between. */
@@ -164,35 +164,35 @@ function replay(steps: readonly LedgerDay[], state: LedgerState): void {
 }
 
 /** The ledger state after a number of steps. The caller must not change it, because it may be the ledger's own. */
-function stateAfter(walk: LedgerReplay, count: number): LedgerState {
-  if (count === walk.steps.length) return walk.final;
-  const marks = Math.floor(count / STEPS_PER_MARK);
-  let known = { steps: marks * STEPS_PER_MARK, state: walk.marks[marks - 1] ?? walk.base };
+function stateAfter(ledger: LedgerReplay, count: number): LedgerState {
+  if (count === ledger.steps.length) return ledger.final;
+  const checkpointCount = Math.floor(count / STEPS_PER_MARK);
+  let known = { steps: checkpointCount * STEPS_PER_MARK, state: ledger.marks[checkpointCount - 1] ?? ledger.base };
   // Callers often request one day after the other, so the search also considers the last requested state.
-  if (walk.lastRequested && walk.lastRequested.steps > known.steps && walk.lastRequested.steps <= count)
-    known = walk.lastRequested;
+  if (ledger.lastRequested && ledger.lastRequested.steps > known.steps && ledger.lastRequested.steps <= count)
+    known = ledger.lastRequested;
   if (known.steps === count) return known.state;
   const state = copyLedgerState(known.state);
-  replay(walk.steps.slice(known.steps, count), state);
-  walk.lastRequested = { steps: count, state };
+  replay(ledger.steps.slice(known.steps, count), state);
+  ledger.lastRequested = { steps: count, state };
   return state;
 }
 
 /** The holdings at the end of a day. The caller must not change them, because they may be the ledger's own. */
-export function stateAt(walk: LedgerReplay, day: Day): LedgerState {
-  return stateAfter(walk, findLastIndexUpTo(walk.steps, day) + 1);
+export function stateAt(ledger: LedgerReplay, day: Day): LedgerState {
+  return stateAfter(ledger, findLastIndexUpTo(ledger.steps, day) + 1);
 }
 
 /**
  * The units held at the end of a day, without the categories. This is faster than `getLedgerStateAt` for callers that
  * go through many days. The caller must not change the result.
  */
-export function getUnitsHeldAt(walk: LedgerReplay, day: Day): Amounts {
-  const count = findLastIndexUpTo(walk.steps, day) + 1;
-  if (count === walk.steps.length) return walk.final.q;
-  const marks = Math.floor(count / STEPS_PER_MARK);
-  const units = createAmounts((walk.marks[marks - 1] ?? walk.base).q);
-  for (const { entries } of walk.steps.slice(marks * STEPS_PER_MARK, count)) {
+export function getUnitsHeldAt(ledger: LedgerReplay, day: Day): Amounts {
+  const count = findLastIndexUpTo(ledger.steps, day) + 1;
+  if (count === ledger.steps.length) return ledger.final.q;
+  const checkpointCount = Math.floor(count / STEPS_PER_MARK);
+  const units = createAmounts((ledger.marks[checkpointCount - 1] ?? ledger.base).q);
+  for (const { entries } of ledger.steps.slice(checkpointCount * STEPS_PER_MARK, count)) {
     for (const { moves } of entries) for (const move of moves) applyMoveToUnits(units, move);
   }
   return units;
@@ -207,14 +207,14 @@ function isWithin(day: Day, after: Day | null, upTo: Day | null): boolean {
  * taken out.
  */
 export function sumFlowsBetween(
-  { walk, doc: { baseline } }: Pick<ComputedDiary, 'walk' | 'doc'>,
-  after: Day | null,
-  upTo: Day | null,
+  { walk: ledger, doc: { baseline } }: Pick<ComputedDiary, 'walk' | 'doc'>,
+  afterDay: Day | null,
+  upToDay: Day | null,
 ): number {
-  let flow = baseline?.flow && isWithin(addDays(baseline.d, 1), after, upTo) ? baseline.flow : 0;
-  for (let i = after ? findLastIndexUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
-    const step = walk.steps[i];
-    if (!step || !isWithin(step.d, after, upTo)) break;
+  let flow = baseline?.flow && isWithin(addDays(baseline.d, 1), afterDay, upToDay) ? baseline.flow : 0;
+  for (let i = afterDay ? findLastIndexUpTo(ledger.steps, afterDay) + 1 : 0; i < ledger.steps.length; i++) {
+    const step = ledger.steps[i];
+    if (!step || !isWithin(step.d, afterDay, upToDay)) break;
     flow += step.flow;
   }
   return flow;
@@ -222,69 +222,69 @@ export function sumFlowsBetween(
 
 /** The flows between two days that have exchange rates of their own. */
 export function listFlowsWithOwnRates(
-  { walk, index }: ComputedDiary,
-  after: Day | null,
-  upTo: Day | null,
+  { walk: ledger, index }: ComputedDiary,
+  afterDay: Day | null,
+  upToDay: Day | null,
 ): FlowWithOwnRates[] {
-  const came: FlowWithOwnRates[] = [];
-  for (let i = after ? findLastIndexUpTo(walk.steps, after) + 1 : 0; i < walk.steps.length; i++) {
-    const step = walk.steps[i];
-    if (!step || !isWithin(step.d, after, upTo)) break;
+  const flows: FlowWithOwnRates[] = [];
+  for (let i = afterDay ? findLastIndexUpTo(ledger.steps, afterDay) + 1 : 0; i < ledger.steps.length; i++) {
+    const step = ledger.steps[i];
+    if (!step || !isWithin(step.d, afterDay, upToDay)) break;
     for (const entry of step.entries) {
       const own = toFlowWithOwnRates(index, entry);
-      if (own) came.push(own);
+      if (own) flows.push(own);
     }
   }
-  return came;
+  return flows;
 }
 
 /** The money brought in on a day, less the money taken out, in dollars. */
-export function flowOn(book: ComputedDiary, day: Day): number {
-  return sumFlowsBetween(book, addDays(day, -1), day);
+export function flowOn(computed: ComputedDiary, day: Day): number {
+  return sumFlowsBetween(computed, addDays(day, -1), day);
 }
 
 /** The units held now, by asset id. */
-export function qtyNow({ walk }: ComputedDiary): Amounts {
-  return walk.final.q;
+export function qtyNow({ walk: ledger }: ComputedDiary): Amounts {
+  return ledger.final.q;
 }
 
 /** The units held now, by category. */
-export function allocNow({ walk }: ComputedDiary): Allocation {
-  return walk.final.alloc;
+export function allocNow({ walk: ledger }: ComputedDiary): Allocation {
+  return ledger.final.alloc;
 }
 
 /** How many units of an asset a category has now. */
-export function catQty({ walk }: ComputedDiary, cat: string, id: string): number {
-  return walk.final.alloc[cat]?.a[id] ?? 0;
+export function catQty({ walk: ledger }: ComputedDiary, category: string, assetId: string): number {
+  return ledger.final.alloc[category]?.a[assetId] ?? 0;
 }
 
 /**
  * The ids of all assets in any category. They include assets that one category owes to another, of which the portfolio
  * as a whole has none.
  */
-export function listAllocatedAssetIds({ walk }: ComputedDiary): Set<string> {
-  return new Set(Object.values(walk.final.alloc).flatMap(({ a }) => Object.keys(a)));
+export function listAllocatedAssetIds({ walk: ledger }: ComputedDiary): Set<string> {
+  return new Set(Object.values(ledger.final.alloc).flatMap(({ a }) => Object.keys(a)));
 }
 
 /** The units held at the end of a day, by asset id. */
-export function qtyAt({ walk }: ComputedDiary, day: Day): Amounts {
-  return getUnitsHeldAt(walk, day);
+export function qtyAt({ walk: ledger }: ComputedDiary, day: Day): Amounts {
+  return getUnitsHeldAt(ledger, day);
 }
 
 /** The units held at the end of a day, by category. */
-export function allocAt({ walk }: ComputedDiary, day: Day): Allocation {
-  return stateAt(walk, day).alloc;
+export function allocAt({ walk: ledger }: ComputedDiary, day: Day): Allocation {
+  return stateAt(ledger, day).alloc;
 }
 
 /** The ids of all assets that the portfolio has ever held, including those bought and sold on the same day. */
-export function listAssetsEverHeld(book: ComputedDiary, today = dayNow()): Set<string> {
-  const { walk, views } = book;
-  const first = firstAssetDay(book, today) ?? '';
-  const units = createAmounts(first ? getUnitsHeldAt(walk, addDays(first, -1)) : walk.base.q);
+export function listAssetsEverHeld(computed: ComputedDiary, today = dayNow()): Set<string> {
+  const { walk: ledger, views } = computed;
+  const first = firstAssetDay(computed, today) ?? '';
+  const units = createAmounts(first ? getUnitsHeldAt(ledger, addDays(first, -1)) : ledger.base.q);
   // Only imported days are read, because reading the holdings of any other view would compute them.
   const reported = views.flatMap((view) => (view.src === 'excel' ? Object.keys(view.a ?? {}) : []));
   const held = new Set([...reported, ...Object.keys(units).filter((id) => units[id])]);
-  for (const { entries } of walk.steps.slice(countEntriesBefore(walk.steps, first))) {
+  for (const { entries } of ledger.steps.slice(countEntriesBefore(ledger.steps, first))) {
     for (const { moves } of entries) {
       for (const move of moves) applyMoveToUnits(units, move);
       for (const { id } of moves) if (units[id]) held.add(id);
@@ -297,13 +297,16 @@ export function listAssetsEverHeld(book: ComputedDiary, today = dayNow()): Set<s
  * Returns a function that tells which operations of the ledger come before the requested one. That one may be stored
  * already, perhaps with another time.
  */
-function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: EpochMilliseconds }): (op: Operation) => boolean {
-  const place = asked.id ? ops.findIndex((op) => op.id === asked.id) : -1;
+function isBefore(
+  { ops }: Diary,
+  requested: { id?: string; d: Day; t: EpochMilliseconds },
+): (op: Operation) => boolean {
+  const place = requested.id ? ops.findIndex((op) => op.id === requested.id) : -1;
   return (op) => {
-    if (op.id === asked.id) return false;
-    if (op.d !== asked.d) return op.d < asked.d;
+    if (op.id === requested.id) return false;
+    if (op.d !== requested.d) return op.d < requested.d;
     const t = getSortKeyWithinDay(op);
-    return t < asked.t || (t === asked.t && !op.gen && (place < 0 || ops.indexOf(op) < place));
+    return t < requested.t || (t === requested.t && !op.gen && (place < 0 || ops.indexOf(op) < place));
   };
 }
 
@@ -311,28 +314,29 @@ function isBefore({ ops }: Diary, asked: { id?: string; d: Day; t: EpochMillisec
 export type DraftOperation = Partial<Operation> & Pick<Operation, 'type'>;
 
 /** The diary without a share split. Staking rewards after the split are then in other units. */
-function withoutSplit(book: ComputedDiary, split: Operation): ComputedDiary {
-  const doc = { ...book.doc, ops: book.doc.ops.filter((op) => op !== split) };
-  const index = new DiaryIndex(doc, book.index);
-  return { ...book, doc, index, walk: replayLedger(index, book.stakeDay, book.walk) };
+function withoutSplit(computed: ComputedDiary, split: Operation): ComputedDiary {
+  const doc = { ...computed.doc, ops: computed.doc.ops.filter((op) => op !== split) };
+  const index = new DiaryIndex(doc, computed.index);
+  return { ...computed, doc, index, walk: replayLedger(index, computed.stakeDay, computed.walk) };
 }
 
 /** The holdings just before an operation, without the operation itself. The caller must not change them. */
-export function stateBefore(book: ComputedDiary, op: Partial<Operation>): LedgerState {
-  const { doc, walk, index } = book;
-  const asked = { id: op.id, d: op.d || dayNow(), t: getSortKeyWithinDay(op) || Date.now() };
-  const before = isBefore(doc, asked);
-  const stored = doc.ops.find((one) => one.id === asked.id && asked.id);
-  if (stored?.times && stored.d < asked.d && doc.stakes.length > 0) return stateBefore(withoutSplit(book, stored), op);
-  const newest = walk.steps.at(-1)?.entries.at(-1)?.op;
-  if (!stored && (!newest || before(newest))) return walk.final;
+export function stateBefore(computed: ComputedDiary, op: Partial<Operation>): LedgerState {
+  const { doc, walk: ledger, index } = computed;
+  const requested = { id: op.id, d: op.d || dayNow(), t: getSortKeyWithinDay(op) || Date.now() };
+  const before = isBefore(doc, requested);
+  const stored = doc.ops.find((one) => one.id === requested.id && requested.id);
+  if (stored?.times && stored.d < requested.d && doc.stakes.length > 0)
+    return stateBefore(withoutSplit(computed, stored), op);
+  const newest = ledger.steps.at(-1)?.entries.at(-1)?.op;
+  if (!stored && (!newest || before(newest))) return ledger.final;
 
   // Operations before both the stored day and the requested day are unaffected, so their result is reused.
-  const changed = stored && stored.d < asked.d ? stored.d : asked.d;
-  const state = copyLedgerState(stateAt(walk, addDays(changed, -1)));
-  for (let i = findLastIndexUpTo(walk.steps, addDays(changed, -1)) + 1; i < walk.steps.length; i++) {
-    const step = walk.steps[i];
-    if (!step || step.d > asked.d) break;
+  const changed = stored && stored.d < requested.d ? stored.d : requested.d;
+  const state = copyLedgerState(stateAt(ledger, addDays(changed, -1)));
+  for (let i = findLastIndexUpTo(ledger.steps, addDays(changed, -1)) + 1; i < ledger.steps.length; i++) {
+    const step = ledger.steps[i];
+    if (!step || step.d > requested.d) break;
     for (const entry of step.entries) if (before(entry.op)) applyOp(index, entry.op, state);
   }
   return state;
@@ -345,14 +349,14 @@ export interface OperationEffects {
 }
 
 /** What an operation does at its time, or would do if it were saved. */
-export function simulateOperation(book: ComputedDiary, op: DraftOperation): LedgerEntry {
+export function simulateOperation(computed: ComputedDiary, op: DraftOperation): LedgerEntry {
   const dated: Operation = { ...op, id: op.id ?? '', d: op.d || dayNow(), t: op.t || Date.now() };
-  return applyOp(book.index, dated, copyLedgerState(stateBefore(book, op)));
+  return applyOp(computed.index, dated, copyLedgerState(stateBefore(computed, op)));
 }
 
 /** The units that an operation changes in each category. Deleting the operation reverses exactly these changes. */
-export function opEffects(book: ComputedDiary, op: DraftOperation): OperationEffects {
-  const { flow, moves } = simulateOperation(book, op);
+export function opEffects(computed: ComputedDiary, op: DraftOperation): OperationEffects {
+  const { flow, moves } = simulateOperation(computed, op);
   const changes = new Map<string, { cat: string; id: string; dq: number }>();
   const change = (cat: string, id: string, units: number): void => {
     const key = JSON.stringify([cat, id]);
@@ -373,14 +377,14 @@ function keepsDay({ doc, views }: ComputedDiary, day: Day): boolean {
 }
 
 /** The units held on a day, from the ledger or an imported report. Null if they are unknown. */
-export function qtyForDay(book: ComputedDiary, day: Day): Amounts | null {
-  const view = book.viewByDate.get(day);
+export function qtyForDay(computed: ComputedDiary, day: Day): Amounts | null {
+  const view = computed.viewByDate.get(day);
   if (view?.src === 'excel' && view.a) {
     const held = createAmounts();
     for (const [id, { q }] of Object.entries(view.a)) held[id] = q;
     return held;
   }
-  return keepsDay(book, day) ? qtyAt(book, day) : null;
+  return keepsDay(computed, day) ? qtyAt(computed, day) : null;
 }
 
 const isSplit = ({ op }: LedgerEntry): boolean => Number(op.times) > 0;
@@ -399,13 +403,13 @@ export interface IntradayHoldings {
  * An operation that was entered on another day counts from the start of its day. A share is split overnight, so the
  * first holdings are in the new units already, as are all prices of that day.
  */
-export function intraday(book: ComputedDiary, day: Day): IntradayHoldings[] | null {
-  const view = book.viewByDate.get(day);
-  if ((view?.src === 'excel' && view.a) || !keepsDay(book, day)) return null;
+export function intraday(computed: ComputedDiary, day: Day): IntradayHoldings[] | null {
+  const view = computed.viewByDate.get(day);
+  if ((view?.src === 'excel' && view.a) || !keepsDay(computed, day)) return null;
   const start = dayStartMs(day);
   const end = dayEndMs(day);
-  const entries = entriesOn(book, day);
-  let q = createAmounts(getUnitsHeldAt(book.walk, addDays(day, -1)));
+  const entries = entriesOn(computed, day);
+  let q = createAmounts(getUnitsHeldAt(computed.walk, addDays(day, -1)));
   for (const { moves } of entries.filter(isSplit)) for (const move of moves) applyMoveToUnits(q, move);
   const points: IntradayHoldings[] = [{ t: -Infinity, q, flow: 0 }];
   const timed = entries
@@ -414,41 +418,45 @@ export function intraday(book: ComputedDiary, day: Day): IntradayHoldings[] | nu
   for (const { t, entry } of timed.toSorted((a, b) => a.t - b.t)) {
     q = createAmounts(q);
     for (const move of entry.moves) applyMoveToUnits(q, move);
-    points.push({ t, q, flow: entry.flow, own: toFlowWithOwnRates(book.index, entry) });
+    points.push({ t, q, flow: entry.flow, own: toFlowWithOwnRates(computed.index, entry) });
   }
   return points;
 }
 
-function entriesOn({ walk }: Pick<ComputedDiary, 'walk'>, day: Day): readonly LedgerEntry[] {
-  const step = walk.steps[findLastIndexUpTo(walk.steps, day)];
+function entriesOn({ walk: ledger }: Pick<ComputedDiary, 'walk'>, day: Day): readonly LedgerEntry[] {
+  const step = ledger.steps[findLastIndexUpTo(ledger.steps, day)];
   return step?.d === day ? step.entries : [];
 }
 
 /** By how many units a stored operation changed its own asset. Negative if units were taken out. */
-export function getMovedUnits(book: ComputedDiary, { id, d, asset = '' }: Operation): number {
-  const entry = entriesOn(book, d).find(({ op }) => op.id === id);
+export function getMovedUnits(computed: ComputedDiary, { id, d, asset = '' }: Operation): number {
+  const entry = entriesOn(computed, d).find(({ op }) => op.id === id);
   return entry ? getUnitChange(entry.moves, asset) : 0;
 }
 
 /** The exchange rates of an operation, by currency. Null if it moved no currency held as an asset. */
-export function getOperationRates({ walk, index }: ComputedDiary, op: Operation): Readonly<Amounts> | null {
-  const entry = entriesOn({ walk }, op.d).find(({ op: { id } }) => id === op.id);
+export function getOperationRates({ walk: ledger, index }: ComputedDiary, op: Operation): Readonly<Amounts> | null {
+  const entry = entriesOn({ walk: ledger }, op.d).find(({ op: { id } }) => id === op.id);
   // An operation up to the baseline isn't in the ledger. It is assumed to have moved its asset.
   return getEntryRates(index, entry ?? { op, flow: 0, moves: op.asset ? [createExternalMove('', op.asset, 1)] : [] });
 }
 
 /** The quantity to which a correction set its asset. */
-export function getCorrectedQuantity(book: ComputedDiary, op: Operation): number | undefined {
+export function getCorrectedQuantity(computed: ComputedDiary, op: Operation): number | undefined {
   const { times, value } = op;
-  return times && times !== 1 ? (getMovedUnits(book, op) * times) / (times - 1) : value;
+  return times && times !== 1 ? (getMovedUnits(computed, op) * times) / (times - 1) : value;
 }
 
 /** The units of an asset that each member of a combined portfolio had at the end of a day, by portfolio id. */
-export function getHoldingsByMember({ walk }: ComputedDiary, id: string, day: Day): ReadonlyMap<string, number> {
+export function getHoldingsByMember(
+  { walk: ledger }: ComputedDiary,
+  assetId: string,
+  day: Day,
+): ReadonlyMap<string, number> {
   const held = new Map<string, number>();
-  for (const { entries } of walk.steps.slice(0, findLastIndexUpTo(walk.steps, day) + 1)) {
+  for (const { entries } of ledger.steps.slice(0, findLastIndexUpTo(ledger.steps, day) + 1)) {
     for (const { op, moves } of entries) {
-      const units = getUnitChange(moves, id);
+      const units = getUnitChange(moves, assetId);
       if (units) held.set(op.pf ?? '', (held.get(op.pf ?? '') ?? 0) + units);
     }
   }
@@ -469,16 +477,16 @@ export function firstDate({ views }: ComputedDiary, today = dayNow()): Day {
 }
 
 /** The first day whose holdings are known. */
-export function firstAssetDay(book: ComputedDiary, today = dayNow()): Day | null {
-  const { doc, views } = book;
+export function firstAssetDay(computed: ComputedDiary, today = dayNow()): Day | null {
+  const { doc, views } = computed;
   const held = views.find((view) => view.a)?.d ?? doc.baseline?.d ?? null;
-  const ownStart = firstOpDay(book, today);
+  const ownStart = firstOpDay(computed, today);
   if (!held) return ownStart;
   const reported = doc.baseline || views[0]?.src === 'excel';
   return !reported && ownStart && ownStart < held ? ownStart : held;
 }
 
 /** Whether a new day may have brought staking rewards since the last rebuild. */
-export function stakesStale({ doc, stakeDay }: ComputedDiary, today = dayNow()): boolean {
-  return doc.stakes.length > 0 && stakeDay !== today;
+export function stakesStale({ doc, stakeDay: rebuildDay }: ComputedDiary, today = dayNow()): boolean {
+  return doc.stakes.length > 0 && rebuildDay !== today;
 }

@@ -19,17 +19,17 @@ function priceWithin(index: DiaryIndex, { op, moves }: LedgerEntry, id: string):
   if (type !== 'transfer') return (id === fund && toNonNegativeNumber(fundPrice)) || opPrice(index, op, id);
   // Both sides of a conversion have the same value. If cash was received, its side is used, because it tells the dollar
   // value best.
-  const told = index.isCash(toAsset) ? toAsset : asset;
-  return Math.abs((getUnitChange(moves, told) * opPrice(index, op, told)) / getUnitChange(moves, id));
+  const pricedAsset = index.isCash(toAsset) ? toAsset : asset;
+  return Math.abs((getUnitChange(moves, pricedAsset) * opPrice(index, op, pricedAsset)) / getUnitChange(moves, id));
 }
 
 /** Units for one dollar in each currency that an operation moved. Null for most operations. */
 export function getEntryRates(index: DiaryIndex, entry: LedgerEntry): Readonly<Amounts> | null {
   const rates: { found?: Amounts } = {};
   forEachUnitChange(entry.moves, (id) => {
-    const code = moneyOf(index, id);
-    const price = code ? priceWithin(index, entry, id) : 0;
-    if (code && price > 0 && price < Infinity) (rates.found ??= createAmounts())[code] ??= 1 / price;
+    const currency = moneyOf(index, id);
+    const price = currency ? priceWithin(index, entry, id) : 0;
+    if (currency && price > 0 && price < Infinity) (rates.found ??= createAmounts())[currency] ??= 1 / price;
   });
   return rates.found ?? null;
 }
@@ -46,8 +46,8 @@ export function toFlowWithOwnRates(index: DiaryIndex, entry: LedgerEntry): FlowW
 }
 
 /** By how many units of a currency the flows exceed their dollar amounts converted at the given rate. */
-export function calculateFxDifference(flows: readonly FlowWithOwnRates[], code: string, rate: number): number {
+export function calculateFxDifference(flows: readonly FlowWithOwnRates[], currency: string, rate: number): number {
   let units = 0;
-  for (const { usd, rates } of flows) units += usd * ((rates[code] ?? rate) - rate);
+  for (const { usd, rates } of flows) units += usd * ((rates[currency] ?? rate) - rate);
   return units;
 }

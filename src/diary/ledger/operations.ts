@@ -69,24 +69,30 @@ export function isLossOperation({ type }: Pick<Operation, 'type'>): boolean {
 }
 
 /** The dollar price of an asset in an operation, or 0 if none is known. */
-export function opPrice(index: DiaryIndex, op: Operation, id: string): number {
-  const fixed = toNonNegativeNumber(op.prices?.[id]);
+export function opPrice(index: DiaryIndex, op: Operation, assetId: string): number {
+  const fixed = toNonNegativeNumber(op.prices?.[assetId]);
   if (fixed) return fixed;
-  if (index.isCash(id)) return 1;
-  return (id === op.asset && toNonNegativeNumber(op.price)) || index.getDefaultPrice(id, op.d);
+  if (index.isCash(assetId)) return 1;
+  return (assetId === op.asset && toNonNegativeNumber(op.price)) || index.getDefaultPrice(assetId, op.d);
 }
 
 /**
  * The category of a trade that names none: the asset's own. If that has too few units for a sale, the category with the
  * most units is used.
  */
-export function tradeCat(roles: CategoryRoles, alloc: Allocation, id: string, units: number, sell: boolean): string {
-  const home = roles.home(id);
-  let most = getUnitsInCategory(alloc, home, id);
-  if (!sell || (most > UNIT_EPSILON && most >= units - 1e-9)) return home;
+export function tradeCat(
+  roles: CategoryRoles,
+  alloc: Allocation,
+  assetId: string,
+  units: number,
+  isSale: boolean,
+): string {
+  const home = roles.home(assetId);
+  let most = getUnitsInCategory(alloc, home, assetId);
+  if (!isSale || (most > UNIT_EPSILON && most >= units - 1e-9)) return home;
   let best = home;
   for (const cat in alloc) {
-    const held = getUnitsInCategory(alloc, cat, id);
+    const held = getUnitsInCategory(alloc, cat, assetId);
     if (held <= most + UNIT_EPSILON) continue;
     best = cat;
     most = held;

@@ -13,12 +13,12 @@ import type { Asset, Day, Diary, LedgerReplay, Operation, ReplayInputs } from '.
  * comparing the inputs.
  */
 function generatedOps(index: DiaryIndex, today: Day, earlier?: ReplayInputs): ReplayInputs['generated'] {
-  const { doc, units } = index;
+  const { doc, units: splits } = index;
   const { formerCats = [] } = doc;
   const stakes = listStakesWithAsset(doc);
-  const said = JSON.stringify([today, stakes, formerCats, stakes.length > 0 && units]);
-  if (earlier?.generated.said === said) return earlier.generated;
-  return { said, ops: [...stakeOps(index, today), ...createLeftoverTransfers(formerCats)] };
+  const key = JSON.stringify([today, stakes, formerCats, stakes.length > 0 && splits]);
+  if (earlier?.generated.said === key) return earlier.generated;
+  return { said: key, ops: [...stakeOps(index, today), ...createLeftoverTransfers(formerCats)] };
 }
 
 const roleOf = ({ id, kind, ticker, cat }: Asset): string => JSON.stringify([id, kind, ticker, cat]);
@@ -27,21 +27,21 @@ const roleOf = ({ id, kind, ticker, cat }: Asset): string => JSON.stringify([id,
 export function sourceOf(
   index: DiaryIndex,
   today: Day,
-  inOrder: (doc: Diary, generated: readonly Operation[]) => Operation[],
+  selectAndSort: (doc: Diary, generated: readonly Operation[]) => Operation[],
   earlier?: ReplayInputs,
 ): ReplayInputs {
-  const { doc, days, fund, unknown } = index;
+  const { doc, days, fund, unknown: missingAssetIds } = index;
   // The reused part of the earlier replay has looked up these missing assets, too.
-  for (const id of earlier?.unknown ?? []) unknown.add(id);
+  for (const id of earlier?.unknown ?? []) missingAssetIds.add(id);
   const generated = generatedOps(index, today, earlier);
-  const ops = inOrder(doc, generated.ops);
+  const ops = selectAndSort(doc, generated.ops);
   return {
     ops,
     dates: ops.map(({ d }) => d),
     generated,
     days,
     assets: doc.assets.map(roleOf),
-    unknown,
+    unknown: missingAssetIds,
     ground: JSON.stringify([
       today,
       doc.baseline,
@@ -71,14 +71,15 @@ function isSameGround(before: ReplayInputs, now: ReplayInputs, { assets }: Diary
 
 /** The first day from which the ledger must be replayed: an empty text for all days, `AFTER_ALL_DAYS` for none. */
 export function findFirstChangedDay(
-  { source, firstUnpricedDay: unpriced }: LedgerReplay,
-  now: ReplayInputs,
+  { source: inputs, firstUnpricedDay: firstUnpricedDay }: LedgerReplay,
+  currentInputs: ReplayInputs,
   doc: Diary,
 ): Day {
-  if (!isSameGround(source, now, doc)) return '';
-  const { ops, dates } = source;
+  if (!isSameGround(inputs, currentInputs, doc)) return '';
+  const { ops, dates } = inputs;
   let same = 0;
-  while (same < ops.length && ops[same] === now.ops[same] && dates[same] === now.dates[same]) same++;
-  const days = [unpriced, dates[same] ?? AFTER_ALL_DAYS, now.dates[same] ?? AFTER_ALL_DAYS];
+  while (same < ops.length && ops[same] === currentInputs.ops[same] && dates[same] === currentInputs.dates[same])
+    same++;
+  const days = [firstUnpricedDay, dates[same] ?? AFTER_ALL_DAYS, currentInputs.dates[same] ?? AFTER_ALL_DAYS];
   return days.reduce((first, day) => (day < first ? day : first));
 }

@@ -25,7 +25,7 @@ function found({ value: _, asFlow, ...op }: Operation, units: number, { moves }:
  */
 export function resolveCorrections(
   doc: Diary,
-  told: (correction: Operation) => number | undefined = () => undefined,
+  getFoundUnits: (correction: Operation) => number | undefined = () => undefined,
 ): Operation[] {
   if (!doc.ops.some(isAccountCorrection)) return doc.ops;
   const { steps } = replayLedger(new DiaryIndex(doc), dayNow());
@@ -33,7 +33,7 @@ export function resolveCorrections(
   return doc.ops.flatMap((op) => {
     if (!isAccountCorrection(op)) return op;
     const entry = entries.get(op.id) ?? { op, flow: 0, moves: [] };
-    const units = told(op) ?? getUnitChange(entry.moves, op.asset ?? '');
+    const units = getFoundUnits(op) ?? getUnitChange(entry.moves, op.asset ?? '');
     return Math.abs(units) > UNIT_EPSILON ? found(op, units, entry) : [];
   });
 }

@@ -30,9 +30,9 @@ export function feeUsd(op: Pick<Trade, 'fee' | 'feeIn' | 'price'>): number {
 
 /** The dollars that a purchase costs, or that a sale brings. */
 export function calculateTradeTotal(trade: Trade): number {
-  const worth = (Number(trade.qty) || 0) * (Number(trade.price) || 0);
+  const value = (Number(trade.qty) || 0) * (Number(trade.price) || 0);
   const fee = feeSplit(trade).q;
-  return trade.type === 'sell' ? worth - fee : worth + fee;
+  return trade.type === 'sell' ? value - fee : value + fee;
 }
 
 /** The units that a purchase brings, or that a sale takes. */
@@ -43,6 +43,6 @@ export function calculateTradeUnits(trade: Trade): number {
 }
 
 /** The dollar price of a unit: the stated one, or one dollar for a stablecoin, or else a known price. */
-export function chooseUnitPrice(told: unknown, isStable: boolean, known: () => number): number {
-  return toNonNegativeNumber(told) || (isStable ? 1 : known());
+export function chooseUnitPrice(statedPrice: unknown, isStable: boolean, getKnownPrice: () => number): number {
+  return toNonNegativeNumber(statedPrice) || (isStable ? 1 : getKnownPrice());
 }

@@ -9,9 +9,12 @@ export type WithoutFirstArgument<Subject, Ops extends Operations<Subject>> = {
 
 /** Returns the same functions without their first argument. Each call gets the current record from `getSubject`. */
 export function bindFirstArgument<Subject, Ops extends Operations<Subject>>(
-  subject: () => Subject,
-  ops: Ops,
+  getSubject: () => Subject,
+  operations: Ops,
 ): WithoutFirstArgument<Subject, Ops> {
-  const entries = Object.entries(ops).map(([name, op]) => [name, (...rest: never[]) => op(subject(), ...rest)]);
+  const entries = Object.entries(operations).map(([name, op]) => [
+    name,
+    (...rest: never[]) => op(getSubject(), ...rest),
+  ]);
   return Object.fromEntries(entries) as WithoutFirstArgument<Subject, Ops>;
 }

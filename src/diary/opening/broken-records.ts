@@ -45,24 +45,24 @@ function opens(doc: Diary): boolean {
  * Returns the records with which the diary can be opened, in their order. The list is halved repeatedly, which finds a
  * few broken records among thousands quickly.
  */
-function sound(records: readonly unknown[], tried: (records: readonly unknown[]) => boolean): readonly unknown[] {
-  if (records.length === 0 || tried(records)) return records;
+function sound(records: readonly unknown[], canOpenWith: (records: readonly unknown[]) => boolean): readonly unknown[] {
+  if (records.length === 0 || canOpenWith(records)) return records;
   if (records.length === 1) return [];
   const middle = records.length >> 1;
-  return [...sound(records.slice(0, middle), tried), ...sound(records.slice(middle), tried)];
+  return [...sound(records.slice(0, middle), canOpenWith), ...sound(records.slice(middle), canOpenWith)];
 }
 
 /** Returns a copy of the document without its broken records, or null if it can't be opened at all. */
 export function withoutBrokenRecords(doc: Diary): Diary | null {
-  const rest: Diary = { ...doc };
-  for (const key of PARTS) Reflect.set(rest, key, Reflect.get(newDb(), key));
-  if (!opens(rest)) rest.settings = { ...newDb().settings, portfolioName: doc.settings.portfolioName };
-  if (!opens(rest)) return null;
+  const readable: Diary = { ...doc };
+  for (const key of PARTS) Reflect.set(readable, key, Reflect.get(newDb(), key));
+  if (!opens(readable)) readable.settings = { ...newDb().settings, portfolioName: doc.settings.portfolioName };
+  if (!opens(readable)) return null;
   for (const key of PARTS) {
     const part: unknown = Reflect.get(doc, key);
-    const tried = (value: unknown): boolean => opens({ ...rest, [key]: value });
-    if (Array.isArray(part)) Reflect.set(rest, key, [...sound(part, tried)]);
-    else if (part !== undefined && tried(part)) Reflect.set(rest, key, part);
+    const canOpenWith = (value: unknown): boolean => opens({ ...readable, [key]: value });
+    if (Array.isArray(part)) Reflect.set(readable, key, [...sound(part, canOpenWith)]);
+    else if (part !== undefined && canOpenWith(part)) Reflect.set(readable, key, part);
   }
-  return rest;
+  return readable;
 }

@@ -50,20 +50,20 @@ function holdsSomething(value: unknown): boolean {
   return value != null && value !== '' && (typeof value !== 'object' || Object.keys(value).length > 0);
 }
 
-function isMisformed(value: unknown, model: unknown): boolean {
-  return Array.isArray(model) ? !Array.isArray(value) : isRecord(model) && !isRecord(value);
+function isMisformed(value: unknown, template: unknown): boolean {
+  return Array.isArray(template) ? !Array.isArray(value) : isRecord(template) && !isRecord(value);
 }
 
 /** Whether `repairDocumentShape` would remove data of the portfolio. The damaged file should then be kept. */
 export function canRepairLoseData(doc: Diary): boolean {
   const stored = doc as unknown as Loose;
-  const model: Loose = { ...newDb(), baseline: {} };
+  const template: Loose = { ...newDb(), baseline: {} };
   if (isUndatedBaseline(stored['baseline'])) return true;
-  return Object.entries(model).some(([key, form]) => {
+  return Object.entries(template).some(([key, expected]) => {
     const value = stored[key];
-    if (isMisformed(value, form)) return holdsSomething(value);
-    const belongs = LISTS[key];
-    return belongs !== undefined && (value as unknown[]).some((one) => !belongs(one) && holdsSomething(one));
+    if (isMisformed(value, expected)) return holdsSomething(value);
+    const isValidEntry = LISTS[key];
+    return isValidEntry !== undefined && (value as unknown[]).some((one) => !isValidEntry(one) && holdsSomething(one));
   });
 }
 
@@ -85,9 +85,9 @@ export function repairDocumentShape(doc: Diary): void {
   const stored = doc as unknown as Loose;
   complete(stored, newDb() as unknown as Loose);
   complete(stored['settings'] as Loose, { ...newDb().settings });
-  for (const [key, belongs] of Object.entries(LISTS)) {
+  for (const [key, isValidEntry] of Object.entries(LISTS)) {
     const list = stored[key] as unknown[];
-    if (!list.every(belongs)) stored[key] = list.filter(belongs);
+    if (!list.every(isValidEntry)) stored[key] = list.filter(isValidEntry);
   }
   const { quotes } = doc.settings;
   if (!Array.isArray(quotes)) doc.settings.quotes = null;

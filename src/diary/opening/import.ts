@@ -70,11 +70,11 @@ function takeAssets(doc: Diary, result: ImportResult, now: EpochMilliseconds): v
   }
 }
 
-function takePlan(doc: Diary, { plan, subPlans }: ImportResult, fresh: boolean): void {
+function takePlan(doc: Diary, { plan, subPlans }: ImportResult, isNewDiary: boolean): void {
   if (plan) {
     for (const [cat, share] of Object.entries(plan)) ensureCategory(doc, cat).plan = share;
     const planned = new Set(Object.keys(plan).map((cat) => ensureCategory(doc, cat)));
-    if (fresh) for (const category of doc.categories) if (!planned.has(category)) category.plan = 0;
+    if (isNewDiary) for (const category of doc.categories) if (!planned.has(category)) category.plan = 0;
   }
   if (subPlans) doc.subPlans = Object.assign(Object.create(null), doc.subPlans, subPlans);
 }
@@ -127,21 +127,21 @@ function rateOf({ fx }: Pick<DayRecord, 'fx'>): number | null {
 }
 
 /** Merges imported reports into a diary. The caller must rebuild and save the diary afterwards. */
-export function applyImport(doc: Diary, given: ImportResult, now: EpochMilliseconds): void {
+export function applyImport(doc: Diary, givenImport: ImportResult, now: EpochMilliseconds): void {
   // A day without a total contains no information.
-  const result = withCurrentNames(doc, { ...given, days: given.days.filter((day) => day.usd != null) });
-  const fresh = doc.days.length === 0;
+  const result = withCurrentNames(doc, { ...givenImport, days: givenImport.days.filter((day) => day.usd != null) });
+  const isNewDiary = doc.days.length === 0;
   const ownRate = hasOwnRate(doc);
   takeAssets(doc, result, now);
 
-  const imported = new Map(result.days.map((day) => [day.d, reportRecord(day)]));
-  const earlier = doc.days.filter((day) => isReportedDay(day) && !imported.has(day.d));
+  const reportsByDay = new Map(result.days.map((day) => [day.d, reportRecord(day)]));
+  const earlier = doc.days.filter((day) => isReportedDay(day) && !reportsByDay.has(day.d));
   const lastEarlier = earlier.reduce((last, { d }) => (d > last ? d : last), '');
   const lastImported = result.days.at(-1);
   const newest = !lastImported || lastEarlier <= lastImported.d;
-  if (newest) takePlan(doc, result, fresh);
+  if (newest) takePlan(doc, result, isNewDiary);
 
-  const reports = [...earlier, ...imported.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));
+  const reports = [...earlier, ...reportsByDay.values()].toSorted((a, b) => (a.d < b.d ? -1 : 1));
   const lastReport = reports.at(-1)?.d ?? '';
   doc.days = [...reports, ...doc.days.filter((day) => !isReportedDay(day) && day.d > lastReport)];
   const counted = reports.findLast((day) => day.assets);

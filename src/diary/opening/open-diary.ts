@@ -14,9 +14,9 @@ let open: ComputedDiary | null = null;
 const rebuilds: Day[] = [];
 
 /** Replaces the figures of the open diary and announces this. */
-export function replaceComputedDiary(book: ComputedDiary): void {
-  open = book;
-  rebuilds.push(book.previousFigures?.since ?? '');
+export function replaceComputedDiary(computed: ComputedDiary): void {
+  open = computed;
+  rebuilds.push(computed.previousFigures?.since ?? '');
   QZ.emit('db:rebuilt');
 }
 
@@ -39,9 +39,9 @@ export function get(): Diary | null {
 export function set(doc: Diary): Diary {
   migrate(doc);
   collectQuotesFromDays(doc);
-  const book = computeDiary(doc, getMarketSnapshot());
-  addMissingCategories(doc, book.walk.final.alloc);
-  replaceComputedDiary(book);
+  const computed = computeDiary(doc, getMarketSnapshot());
+  addMissingCategories(doc, computed.walk.final.alloc);
+  replaceComputedDiary(computed);
   return doc;
 }
 

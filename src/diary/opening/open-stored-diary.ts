@@ -11,21 +11,21 @@ import { set } from './open-diary';
  */
 export function openStoredDiary(): void {
   const doc = store.load();
-  const partly = doc !== null && canRepairLoseData(doc);
+  const isPartlyDamaged = doc !== null && canRepairLoseData(doc);
   // The user hasn't deleted what is missing now, so it must not be deleted from the account's copy.
-  if (doc === null || partly) QZ.cloud?.begunAnew();
+  if (doc === null || isPartlyDamaged) QZ.cloud?.begunAnew();
   try {
     set(doc ?? newDb());
   } catch (error) {
     console.error('db open', error);
-    const rest = doc && withoutBrokenRecords(doc);
-    store.keepDamaged(rest !== null);
+    const readable = doc && withoutBrokenRecords(doc);
+    store.keepDamaged(readable !== null);
     QZ.cloud?.begunAnew();
-    set(rest ?? newDb());
-    if (rest) store.save();
+    set(readable ?? newDb());
+    if (readable) store.save();
     return;
   }
-  if (!partly) return;
+  if (!isPartlyDamaged) return;
   store.keepDamaged(true);
   store.save();
 }

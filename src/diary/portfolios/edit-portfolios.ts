@@ -76,8 +76,8 @@ export function create(name: string, options: NewPortfolioOptions = {}): string 
   return null;
 }
 
-export function rename(id: string, wanted: string): void {
-  const name = wanted.trim();
+export function rename(id: string, newName: string): void {
+  const name = newName.trim();
   const renamed = entry(id);
   if (!name || !renamed) return;
   renamed.name = name;
@@ -95,8 +95,8 @@ export function rename(id: string, wanted: string): void {
 
 /** Deletes a portfolio. If it is open, another one is opened first. The last portfolio can't be deleted. */
 export function remove(id: string): boolean {
-  const gone = entry(id);
-  if (!gone || count() < 2) return false;
+  const removed = entry(id);
+  if (!removed || count() < 2) return false;
   store.tryFlush();
   if (id === current()) {
     const next = registry().list.find((one) => one.id !== id);
@@ -104,7 +104,7 @@ export function remove(id: string): boolean {
   }
   if (!deletePortfolios([id])) return false;
   // A combined portfolio contains no data of its own, so deleting it needs no decision at the next sign-in.
-  if (gone.kind !== 'sum') QZ.cloud?.endAgreement(id);
+  if (removed.kind !== 'sum') QZ.cloud?.endAgreement(id);
   QZ.emit('portfolio:removed', id);
   // Changes that didn't fit into the full storage before may fit now.
   store.tryFlush();

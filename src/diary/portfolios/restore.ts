@@ -170,7 +170,7 @@ function hold(written: boolean): void {
  * Writes all portfolios. The one to open is written last, into the main file; if the app ends before that, the previous
  * one opens again. Returns a function that undoes everything.
  */
-function carryOut({ docs, chosen, registry: next }: Plan, complete?: () => void): () => void {
+function carryOut({ docs, chosen, registry: next }: Plan, completeDiary?: () => void): () => void {
   const before = registry();
   const closing = get();
   const closingId = current();
@@ -185,7 +185,7 @@ function carryOut({ docs, chosen, registry: next }: Plan, complete?: () => void)
     // file has freed space.
     hold(writeRegistry() || idsOf(next) === idsOf(before));
     const opening = docs.find(({ id }) => id === chosen);
-    hold(opening !== undefined && openAndSavePortfolio(chosen, opening.db, complete));
+    hold(opening !== undefined && openAndSavePortfolio(chosen, opening.db, completeDiary));
   } catch (error) {
     putBack(files, before);
     throw error;
@@ -209,16 +209,16 @@ function noteOf({ docs, ...plan }: Plan): string {
   return `${JSON.stringify(plan).slice(0, -1)},"docs":[${texts.join()}]}`;
 }
 
-function carryOutNoted(plan: Plan, complete?: () => void): () => void {
+function carryOutNoted(plan: Plan, completeDiary?: () => void): () => void {
   // Only a native host needs the stored plan. A browser writes everything that one task has changed at once.
   const noted = native.available && store.saveAuxText(NOTE, noteOf(plan));
   try {
-    return carryOut(plan, complete);
+    return carryOut(plan, completeDiary);
   } catch (error) {
     if (!noted) throw error;
     // The stored plan may have taken the space that was needed, so the restore is repeated without it.
     discardPendingRestore();
-    return carryOut(plan, complete);
+    return carryOut(plan, completeDiary);
   } finally {
     discardPendingRestore();
   }
@@ -250,10 +250,10 @@ export async function restoreSet(backup: Backup, options: RestoreOptions = {}): 
 
 /** Completes an interrupted restore after a start, unless the diary was changed since. */
 export function resumeInterruptedRestore(): void {
-  const plan = store.leads() ? store.loadAux<Plan>(NOTE) : null;
-  if (!plan) return;
+  const restorePlan = store.leads() ? store.loadAux<Plan>(NOTE) : null;
+  if (!restorePlan) return;
   try {
-    if (get()?.updatedAt === plan.over) carryOut(plan);
+    if (get()?.updatedAt === restorePlan.over) carryOut(restorePlan);
   } catch (error) {
     console.error('restore', error);
   }

@@ -35,13 +35,13 @@ export function refuse(message: string): false {
  * Opens a diary under an id, completes it and writes it as the main file. If that fails, the previous diary is open
  * again, and the storage has informed the user.
  */
-export function openAndSavePortfolio(id: string, doc: Diary, complete?: () => void): boolean {
+export function openAndSavePortfolio(id: string, doc: Diary, completeDiary?: () => void): boolean {
   const before = get();
   const beforeId = current();
   doc.pfId = id;
   set(openable(doc));
   setCurrentPortfolioId(id);
-  complete?.();
+  completeDiary?.();
   if (store.saveNow()) return true;
   setCurrentPortfolioId(beforeId);
   if (before) set(before);
@@ -57,9 +57,9 @@ function putWhatOpens(id: string, doc: Diary): boolean {
     return openAndSavePortfolio(id, doc);
   } catch (error) {
     console.error('portfolio', error);
-    const rest = withoutBrokenRecords(doc);
-    if (!rest || !quarantinePortfolioFile(id)) throw error;
-    return openAndSavePortfolio(id, rest);
+    const readable = withoutBrokenRecords(doc);
+    if (!readable || !quarantinePortfolioFile(id)) throw error;
+    return openAndSavePortfolio(id, readable);
   }
 }
 
@@ -114,10 +114,10 @@ export function switchTo(id: string): boolean {
  * Runs an action as soon as this tab is the leader, because only the leader may write. The tab in which the user acts
  * becomes the leader within a moment. After a timeout the action runs anyway.
  */
-export function runWhenLeader(act: () => unknown): void {
+export function runWhenLeader(action: () => unknown): void {
   const end = Date.now() + LEAD_MS;
   const look = (): void => {
-    if (store.leads() || Date.now() > end) act();
+    if (store.leads() || Date.now() > end) action();
     else setTimeout(look, LOOK_MS);
   };
   look();
@@ -127,13 +127,13 @@ export function runWhenLeader(act: () => unknown): void {
  * Opens a portfolio that the user has chosen. If there isn't enough space to store it, the previous one is opened
  * again.
  */
-export function open(id: string, after?: () => void): void {
+export function open(id: string, afterOpening?: () => void): void {
   if (id === current()) return;
   const name = T(entry(id)?.name ?? '');
   runWhenLeader(async () => {
     const before = current();
     if (id === before || !switchTo(id)) return;
-    after?.();
+    afterOpening?.();
     if (await store.written()) toast(T('Открыт портфель «{n}»', { n: name }), 'ok');
     else if (id === current()) switchTo(before);
   });

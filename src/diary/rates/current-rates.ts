@@ -22,20 +22,20 @@ function firstPositive(...rates: (number | null | undefined | (() => number | nu
 }
 
 /** The newest exchange rate of a closed day that ended after one moment and not after another. */
-function lastDayRate({ views }: RateInputs, code: string, after = -Infinity, until = Infinity): number | null {
+function lastDayRate({ views }: RateInputs, currency: string, after = -Infinity, until = Infinity): number | null {
   for (let i = views.length - 1; i >= 0; i--) {
     const view = views[i] as DayView;
     const end = dayEndMs(view.d);
     if (end <= after) return null;
     if (end > until) continue;
-    const rate = getRateOfDay(view, code, true);
+    const rate = getRateOfDay(view, currency, true);
     if (rate != null && rate > 0) return rate;
   }
   return null;
 }
 
-function lastPaid({ doc }: RateInputs, code: string): Operation | undefined {
-  const money = new Set(doc.assets.filter((asset) => getHeldFiatCode(asset) === code).map(({ id }) => id));
+function lastPaid({ doc }: RateInputs, currency: string): Operation | undefined {
+  const money = new Set(doc.assets.filter((asset) => getHeldFiatCode(asset) === currency).map(({ id }) => id));
   const paid = doc.ops.filter(({ asset = '', price }) => money.has(asset) && Number(price) > 0);
   return paid.toSorted(compareByTime).at(-1);
 }
@@ -47,72 +47,73 @@ const EARLIER = 30 * DAY;
  * The exchange rate at which the user last acquired a currency. It isn't stored, so that correcting a wrong price also
  * corrects the rate.
  */
-function paidRate(book: RateInputs, code: string): number | null {
-  const last = getOrCompute(book, `last paid ${code}`, () => lastPaid(book, code));
-  return last && dayEndMs(last.d) >= (book.doc.createdAt || 0) - EARLIER ? 1 / Number(last.price) : null;
+function paidRate(computed: RateInputs, currency: string): number | null {
+  const last = getOrCompute(computed, `last paid ${currency}`, () => lastPaid(computed, currency));
+  return last && dayEndMs(last.d) >= (computed.doc.createdAt || 0) - EARLIER ? 1 / Number(last.price) : null;
 }
 
 /** Units of a currency for one dollar now, null when unknown. */
-export function rate(book: RateInputs, code: string | null | undefined, market: MarketSnapshot): number | null {
-  if (isDollarCode(code) || !code) return 1;
-  if (code === 'BTC') {
-    const price = market.btc || book.views.at(-1)?.btcPx;
+export function rate(computed: RateInputs, currency: string | null | undefined, market: MarketSnapshot): number | null {
+  if (isDollarCode(currency) || !currency) return 1;
+  if (currency === 'BTC') {
+    const price = market.btc || computed.views.at(-1)?.btcPx;
     return price ? 1 / price : null;
   }
-  if (code === 'USDC') return 1 / (market.usdc || book.index.lastPrice('USDC') || 1);
+  if (currency === 'USDC') return 1 / (market.usdc || computed.index.lastPrice('USDC') || 1);
 
-  const { settings } = book.doc;
-  const told = getLatestRate(settings, code);
+  const { settings } = computed.doc;
+  const latest = getLatestRate(settings, currency);
   return firstPositive(
     // A day that ended after the latest rate was received has a newer rate.
-    () => lastDayRate(book, code, told.at, Date.now()),
-    told.rate,
-    () => lastDayRate(book, code),
-    fiatCfg(settings, code).manual,
-    fxLive(settings, code).cb?.value,
-    () => paidRate(book, code),
+    () => lastDayRate(computed, currency, latest.at, Date.now()),
+    latest.rate,
+    () => lastDayRate(computed, currency),
+    fiatCfg(settings, currency).manual,
+    fxLive(settings, currency).cb?.value,
+    () => paidRate(computed, currency),
   );
 }
 
 /**
  * Units that exchangers charge for one dollar now, or null. Other sources have only one rate for buying and selling.
  */
-export function rateBuy({ doc }: RateInputs, code: string): number | null {
-  const { buy, at } = getLatestRate(doc.settings, code);
+export function rateBuy({ doc }: RateInputs, currency: string): number | null {
+  const { buy, at } = getLatestRate(doc.settings, currency);
   return buy && !isOlderThan(at, DAY) ? buy : null;
 }
 
 /** Rubles for one dollar now, or null when unknown. */
-export function fxNow(book: RateInputs, market: MarketSnapshot): number | null {
-  return rate(book, 'RUB', market);
+export function fxNow(computed: RateInputs, market: MarketSnapshot): number | null {
+  return rate(computed, 'RUB', market);
 }
 
-function collect(codes: readonly string[], rateOf: (code: string) => number | null): Amounts | null {
+function collect(codes: readonly string[], rateOf: (currency: string) => number | null): Amounts | null {
   const rates = createAmounts();
-  for (const code of codes) {
-    const found = rateOf(code);
-    if (found != null && found > 0) rates[code] = found;
+  for (const currency of codes) {
+    const found = rateOf(currency);
+    if (found != null && found > 0) rates[currency] = found;
   }
   return Object.keys(rates).length > 0 ? rates : null;
 }
 
 /** The result is cached, because it is needed at every tick. */
-const moneyIn = (book: RateInputs): readonly string[] => getOrCompute(book, 'money', () => listFiatCodes(book.doc));
+const moneyIn = (computed: RateInputs): readonly string[] =>
+  getOrCompute(computed, 'money', () => listFiatCodes(computed.doc));
 
 /**
  * The current exchange rates that a day stores in `fxs`. The rates of the ruble and of bitcoin have fields of their
  * own.
  */
-export function ratesNow(book: RateInputs, market: MarketSnapshot): Amounts | null {
-  const codes = new Set([...curCodes(book.doc.settings), ...moneyIn(book)]);
+export function ratesNow(computed: RateInputs, market: MarketSnapshot): Amounts | null {
+  const codes = new Set([...curCodes(computed.doc.settings), ...moneyIn(computed)]);
   return collect(
-    [...codes].filter((code) => code !== 'RUB' && code !== 'BTC'),
-    (code) => rate(book, code, market),
+    [...codes].filter((currency) => currency !== 'RUB' && currency !== 'BTC'),
+    (currency) => rate(computed, currency, market),
   );
 }
 
 /** Units that exchangers charge for one dollar now, by currency. The ruble isn't included. */
-export function ratesBuyNow(book: RateInputs): Amounts | null {
-  const codes = moneyIn(book).filter((code) => code !== 'RUB');
-  return collect(codes, (code) => rateBuy(book, code));
+export function ratesBuyNow(computed: RateInputs): Amounts | null {
+  const codes = moneyIn(computed).filter((currency) => currency !== 'RUB');
+  return collect(codes, (currency) => rateBuy(computed, currency));
 }

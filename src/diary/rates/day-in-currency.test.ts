@@ -65,7 +65,7 @@ describe('the currencies of a diary', () => {
 
   it('shows dollars when the list is missing, and dollar figures for codes that are not in it', () => {
     expect(curList({} as Settings)).toEqual(['USD']);
-    expect(['USD', 'USDT', 'EUR', null, 'KZT', 'RUB'].filter((code) => ownCur(settings(), code))).toEqual([
+    expect(['USD', 'USDT', 'EUR', null, 'KZT', 'RUB'].filter((currency) => ownCur(settings(), currency))).toEqual([
       'KZT',
       'RUB',
     ]);
@@ -148,8 +148,8 @@ describe('the rate now', () => {
     ['of bitcoin, unknown', 'BTC', {}, [], EMPTY_MARKET_SNAPSHOT, null],
     ['of USDC', 'USDC', {}, [], { btc: null, usdc: 0.8 }, 1.25],
     ['of USDC without a quote', 'USDC', {}, [], EMPTY_MARKET_SNAPSHOT, 1],
-  ])('%s', (_, code, fields, views, market, expected) => {
-    expect(rate(book(fields, views), code, market)).toBe(expected);
+  ])('%s', (_, currency, fields, views, market, expected) => {
+    expect(rate(book(fields, views), currency, market)).toBe(expected);
   });
 
   it('sells dollars only where a bank does', () => {
@@ -176,8 +176,8 @@ describe('the rate of a day', () => {
     ['another currency', { fxs: { KZT: 450 } }, 'KZT', 450, 450],
     ['an unknown rate', {}, 'KZT', null, null],
     ['dollars', {}, 'USDT', 1, 1],
-  ])('%s', (_, fields, code, value, cost) => {
-    expect([getRateOfDay(view(fields), code), getRateOfDay(view(fields), code, true)]).toEqual([value, cost]);
+  ])('%s', (_, fields, currency, value, cost) => {
+    expect([getRateOfDay(view(fields), currency), getRateOfDay(view(fields), currency, true)]).toEqual([value, cost]);
   });
 
   it('of today is that of the moment when the view lacks it', () => {
@@ -237,7 +237,7 @@ describe('a currency chosen later', () => {
 
   it('takes the rate of the moment when no day has one', () => {
     const views = [view(), view()];
-    backFill(views, ['KZT', 'EUR'], (code) => (code === 'KZT' ? 455 : null));
+    backFill(views, ['KZT', 'EUR'], (currency) => (currency === 'KZT' ? 455 : null));
     expect(views.map((one) => one.fxs)).toEqual([{ KZT: 455 }, { KZT: 455 }]);
   });
 });

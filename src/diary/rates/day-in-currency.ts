@@ -6,7 +6,7 @@ import { type FlowWithOwnRates, calculateFxDifference } from '../ledger/operatio
 import type { CurrencyDayResult, DayRecord, DayView } from '../types';
 
 /** Returns units of a currency for one dollar now, or null when unknown. */
-export type CurrentRateLookup = (code: string) => number | null;
+export type CurrentRateLookup = (currency: string) => number | null;
 
 function ratio(part?: number | null, whole?: number): number | null {
   return part && whole ? part / whole : null;
@@ -23,19 +23,19 @@ export type DayRates = Pick<DayView, 'fx' | 'btcPx' | 'fxs'> & Partial<Pick<DayV
  */
 export function getRateOfDay(
   view: DayRates | null,
-  code: string | null | undefined,
-  cost = false,
-  now?: CurrentRateLookup,
+  currency: string | null | undefined,
+  preferStatedRate = false,
+  getCurrentRate?: CurrentRateLookup,
 ): number | null {
   if (!view) return null;
-  if (isDollarCode(code) || !code) return 1;
-  if (code === 'RUB' || code === 'BTC') {
-    const ruble = code === 'RUB';
+  if (isDollarCode(currency) || !currency) return 1;
+  if (currency === 'RUB' || currency === 'BTC') {
+    const ruble = currency === 'RUB';
     const byTotals = ratio(ruble ? view.rub : view.btc, view.usd);
     const stated = ruble ? view.fx || null : view.btcPx ? 1 / view.btcPx : null;
-    return cost ? (stated ?? byTotals) : (byTotals ?? stated);
+    return preferStatedRate ? (stated ?? byTotals) : (byTotals ?? stated);
   }
-  return positiveOrNull(view.fxs?.[code]) ?? (view.live && now ? now(code) : null);
+  return positiveOrNull(view.fxs?.[currency]) ?? (view.live && getCurrentRate ? getCurrentRate(currency) : null);
 }
 
 type Totals = Partial<Pick<DayRecord, 'rub' | 'btc' | 'fx' | 'btcPx'>>;
@@ -49,39 +49,46 @@ export function convertToRublesAndBitcoin(usd: number, { rub, btc, fx, btcPx }: 
 export function inCur(
   view: DayRates,
   amount: number | null | undefined,
-  code: string | null | undefined,
-  now?: CurrentRateLookup,
+  currency: string | null | undefined,
+  getCurrentRate?: CurrentRateLookup,
 ): number | null {
   if (amount == null) return null;
-  const units = getRateOfDay(view, code, false, now);
+  const units = getRateOfDay(view, currency, false, getCurrentRate);
   return units == null ? null : amount * units;
 }
 
 /** Calculates `flowOwn` of a view, which must have its exchange rates already. */
-export function calculateFlowFxDifferences(view: DayView, came: readonly FlowWithOwnRates[]): Pick<DayView, 'flowOwn'> {
-  if (came.length === 0) return {};
+export function calculateFlowFxDifferences(
+  view: DayView,
+  flows: readonly FlowWithOwnRates[],
+): Pick<DayView, 'flowOwn'> {
+  if (flows.length === 0) return {};
   const flowOwn = createAmounts();
-  for (const { rates } of came)
-    for (const code in rates)
-      flowOwn[code] ??= calculateFxDifference(came, code, getRateOfDay(view, code) ?? rates[code] ?? 0);
+  for (const { rates } of flows)
+    for (const currency in rates)
+      flowOwn[currency] ??= calculateFxDifference(
+        flows,
+        currency,
+        getRateOfDay(view, currency) ?? rates[currency] ?? 0,
+      );
   return { flowOwn };
 }
 
 /** The money brought in on the day of a view, in a currency. */
-export function getFlowInCurrency(view: DayView, code: string, now?: CurrentRateLookup): number | null {
-  const flow = inCur(view, view.flow || 0, code, now);
-  return flow === null ? null : flow + (view.flowOwn?.[code] ?? 0);
+export function getFlowInCurrency(view: DayView, currency: string, getCurrentRate?: CurrentRateLookup): number | null {
+  const flow = inCur(view, view.flow || 0, currency, getCurrentRate);
+  return flow === null ? null : flow + (view.flowOwn?.[currency] ?? 0);
 }
 
 /** The views from the first one on that has the currency's exchange rate. */
-export function skipDaysWithoutRate(views: readonly DayView[], code: string): readonly DayView[] {
-  const first = views.findIndex((view) => getRateOfDay(view, code) !== null);
+export function skipDaysWithoutRate(views: readonly DayView[], currency: string): readonly DayView[] {
+  const first = views.findIndex((view) => getRateOfDay(view, currency) !== null);
   return first < 0 ? [] : views.slice(first);
 }
 
-function valueIn(view: DayView, code: string): number | null {
-  if (code === 'RUB') return view.rub;
-  return code === 'BTC' ? view.btc : inCur(view, view.usd, code);
+function valueIn(view: DayView, currency: string): number | null {
+  if (currency === 'RUB') return view.rub;
+  return currency === 'BTC' ? view.btc : inCur(view, view.usd, currency);
 }
 
 function known(value: number | null): value is number {
@@ -95,40 +102,44 @@ const CRUMB = 1e-12;
  * The income and return of a day in a currency. The income is the value now less the value at the previous close, each
  * at the rate of its own day, and less the money brought in.
  */
-function curStep(view: DayView, prev: DayView | null, code: string): CurrencyDayResult {
+function curStep(view: DayView, previousView: DayView | null, currency: string): CurrencyDayResult {
   if (view.gap) return { pnl: 0, ret: 0 };
-  const value = valueIn(view, code);
-  const before = prev && valueIn(prev, code);
-  const flow = getFlowInCurrency(view, code);
+  const value = valueIn(view, currency);
+  const before = previousView && valueIn(previousView, currency);
+  const flow = getFlowInCurrency(view, currency);
   if (!known(value) || !known(before) || !known(flow) || (before <= 0 && flow <= 0)) {
-    return { pnl: inCur(view, view.pnl ?? 0, code), ret: view.ret || 0 };
+    return { pnl: inCur(view, view.pnl ?? 0, currency), ret: view.ret || 0 };
   }
   const earned = value - before - flow;
   const pnl = Math.abs(earned) > CRUMB * (Math.abs(value) + Math.abs(before) + Math.abs(flow)) ? earned : 0;
-  return { pnl, ret: calculateDayReturn(pnl, before, flow, inCur(view, view.passed, code)) };
+  return { pnl, ret: calculateDayReturn(pnl, before, flow, inCur(view, view.passed, currency)) };
 }
 
 /**
  * Sets `cur` of a view: the day's income and return in each currency, compared with the previous view. The view must
  * have its exchange rates, `flow`, `pnl` and `ret` already.
  */
-export function curSteps(view: DayView, prev: DayView | null, codes: readonly string[]): void {
+export function curSteps(view: DayView, previousView: DayView | null, currencies: readonly string[]): void {
   view.cur = {};
-  for (const code of codes) view.cur[code] = curStep(view, prev, code);
+  for (const currency of currencies) view.cur[currency] = curStep(view, previousView, currency);
 }
 
 /** The income of a view's day, in units of a currency. */
-export function pnlIn(view: DayView | null, code?: string | null, now?: CurrentRateLookup): number | null {
+export function pnlIn(
+  view: DayView | null,
+  currency?: string | null,
+  getCurrentRate?: CurrentRateLookup,
+): number | null {
   if (!view) return null;
-  if (!code || code === 'USD') return view.pnl;
-  const own = view.cur?.[code]?.pnl ?? null;
-  return known(own) ? own : inCur(view, view.pnl ?? 0, code, now);
+  if (!currency || currency === 'USD') return view.pnl;
+  const own = view.cur?.[currency]?.pnl ?? null;
+  return known(own) ? own : inCur(view, view.pnl ?? 0, currency, getCurrentRate);
 }
 
 /** The return of a view's day in a currency, as a fraction. */
-export function retIn(view: DayView | null, code?: string | null): number | null {
+export function retIn(view: DayView | null, currency?: string | null): number | null {
   if (!view) return null;
-  const own = code && code !== 'USD' ? (view.cur?.[code]?.ret ?? null) : null;
+  const own = currency && currency !== 'USD' ? (view.cur?.[currency]?.ret ?? null) : null;
   return known(own) ? own : view.ret;
 }
 
@@ -136,16 +147,20 @@ export function retIn(view: DayView | null, code?: string | null): number | null
  * The days before a currency's first known exchange rate get that rate. This runs after all views were created.
  * `getCurrentRate` provides a rate if no day has one.
  */
-export function backFill(views: readonly DayView[], codes: readonly string[], now: CurrentRateLookup): void {
-  for (const code of codes) {
-    if (code === 'RUB' || code === 'BTC') continue;
-    const first = views.findIndex((view) => positiveOrNull(view.fxs?.[code]));
-    const rate = first < 0 ? positiveOrNull(now(code)) : views[first]?.fxs?.[code];
+export function backFill(
+  views: readonly DayView[],
+  currencies: readonly string[],
+  getCurrentRate: CurrentRateLookup,
+): void {
+  for (const currency of currencies) {
+    if (currency === 'RUB' || currency === 'BTC') continue;
+    const first = views.findIndex((view) => positiveOrNull(view.fxs?.[currency]));
+    const rate = first < 0 ? positiveOrNull(getCurrentRate(currency)) : views[first]?.fxs?.[currency];
     if (!rate) continue;
     for (const view of first < 0 ? views : views.slice(0, first)) {
-      view.fxs = createAmounts({ ...view.fxs, [code]: rate });
+      view.fxs = createAmounts({ ...view.fxs, [currency]: rate });
       view.fxGuess = true;
-      view.fxGuessed = [...(view.fxGuessed ?? []), code];
+      view.fxGuessed = [...(view.fxGuessed ?? []), currency];
     }
   }
 }

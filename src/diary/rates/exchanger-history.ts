@@ -31,14 +31,14 @@ export const isAwaitingMidnightRate = ({ market, at, over }: ExchangerQuote): bo
  * Rates how well a quote tells the exchange rate at the end of its day: 3 if it was adjusted to midnight, 2 if it can
  * still be adjusted, 1 if it can't, 0 without a quote.
  */
-const worth = (word?: ExchangerQuote): number =>
-  word?.over ? 3 : word && isAwaitingMidnightRate(word) ? 2 : Number(Boolean(word));
+const worth = (quote?: ExchangerQuote): number =>
+  quote?.over ? 3 : quote && isAwaitingMidnightRate(quote) ? 2 : Number(Boolean(quote));
 
 function joinDay(
   first: ExchangerQuotesByDay[Day] = {},
   other: ExchangerQuotesByDay[Day] = {},
 ): ExchangerQuotesByDay[Day] {
-  const better = Object.entries(other).filter(([code, word]) => worth(word) > worth(first[code]));
+  const better = Object.entries(other).filter(([currency, quote]) => worth(quote) > worth(first[currency]));
   return { ...first, ...Object.fromEntries(better) };
 }
 
@@ -57,18 +57,18 @@ const dayOf = (best: BankRate | null): Day => best?.day ?? isoDate(new Date(getR
 
 /** The latest quotes of the currencies that use exchangers, under the day on which they were received. */
 function lastHeard(settings: Settings): ExchangerQuotesByDay {
-  const heard: ExchangerQuotesByDay = {};
-  for (const code of listCurrenciesWithRates(settings)) {
-    const { best } = fxLive(settings, code);
+  const quotesByDay: ExchangerQuotesByDay = {};
+  for (const currency of listCurrenciesWithRates(settings)) {
+    const { best } = fxLive(settings, currency);
     const [rate, buy, market] = [best?.sell?.rate, best?.buy?.rate, best?.market];
-    if (fiatCfg(settings, code).src !== 'bestchange' || !getRateTimestamp(best) || !rate) continue;
-    (heard[dayOf(best)] ??= {})[code] = {
+    if (fiatCfg(settings, currency).src !== 'bestchange' || !getRateTimestamp(best) || !rate) continue;
+    (quotesByDay[dayOf(best)] ??= {})[currency] = {
       rate,
       ...(buy && { buy }),
       ...(market ? { market } : { at: getRateTimestamp(best) }),
     };
   }
-  return heard;
+  return quotesByDay;
 }
 
 /** All known exchanger quotes, including today's. */
@@ -80,10 +80,10 @@ export const listExchangerQuotes = (settings: Settings): ExchangerQuotesByDay =>
  * and keep it, even if the user returns to the exchangers later.
  */
 function forgetUnused(settings: Settings, today: Day): void {
-  for (const code of listCurrenciesWithRates(settings)) {
-    const { best } = fxLive(settings, code);
-    if (best && fiatCfg(settings, code).src !== 'bestchange' && dayOf(best) < today)
-      setFxLive(settings, code, 'best', null);
+  for (const currency of listCurrenciesWithRates(settings)) {
+    const { best } = fxLive(settings, currency);
+    if (best && fiatCfg(settings, currency).src !== 'bestchange' && dayOf(best) < today)
+      setFxLive(settings, currency, 'best', null);
   }
 }
 
@@ -95,13 +95,13 @@ export function archiveQuotes(settings: Settings, today: Day): boolean {
   forgetUnused(settings, today);
   // After a flight to the west, a day that had begun already is tomorrow again.
   const isAway = (day: Day): boolean => day < today || day === addDays(today, 1);
-  const over = Object.entries(lastHeard(settings)).filter(
-    ([day, rates]) => isAway(day) && Object.keys(rates).some((code) => !settings.heard?.[day]?.[code]),
+  const finishedDays = Object.entries(lastHeard(settings)).filter(
+    ([day, rates]) => isAway(day) && Object.keys(rates).some((currency) => !settings.heard?.[day]?.[currency]),
   );
-  if (over.length === 0) return false;
-  const heard = (settings.heard = mergeExchangerQuotes(settings.heard, Object.fromEntries(over)));
+  if (finishedDays.length === 0) return false;
+  const quotesByDay = (settings.heard = mergeExchangerQuotes(settings.heard, Object.fromEntries(finishedDays)));
   // A quote that is older than all stored days was dropped and doesn't count as added.
-  return over.some(([day]) => heard[day]);
+  return finishedDays.some(([day]) => quotesByDay[day]);
 }
 
 /**

@@ -13,22 +13,26 @@ type Dated = Pick<ComputedDiary, 'doc' | 'views' | 'viewByDate' | 'memo'>;
 
 function ratesOfFirst({ views }: Dated): DayRates {
   const first = views[0] ?? null;
-  const bitcoins = getRateOfDay(first, 'BTC', true);
-  return { fx: getRateOfDay(first, 'RUB', true), btcPx: bitcoins && 1 / bitcoins, fxs: createAmounts(first?.fxs) };
+  const bitcoinRate = getRateOfDay(first, 'BTC', true);
+  return {
+    fx: getRateOfDay(first, 'RUB', true),
+    btcPx: bitcoinRate && 1 / bitcoinRate,
+    fxs: createAmounts(first?.fxs),
+  };
 }
 
 /**
  * The exchange rates of a day. A day before the first closed one has that day's rates until its own are known. Null for
  * any other day that isn't closed.
  */
-export function getRatesOnDay(book: Dated, day: Day): DayRates | null {
-  const [first] = book.views;
-  if (first && day >= first.d) return book.viewByDate.get(day) ?? null;
-  const rates = getOrCompute(book, 'rates of the first day', () => ratesOfFirst(book));
-  const known = book.doc.settings.ratesBefore?.[day];
+export function getRatesOnDay(computed: Dated, day: Day): DayRates | null {
+  const [first] = computed.views;
+  if (first && day >= first.d) return computed.viewByDate.get(day) ?? null;
+  const rates = getOrCompute(computed, 'rates of the first day', () => ratesOfFirst(computed));
+  const known = computed.doc.settings.ratesBefore?.[day];
   if (!known) return rates;
   const fxs = createAmounts(rates.fxs);
-  for (const code in known) fxs[code] = positiveOrNull(known[code]?.rate) ?? fxs[code] ?? 0;
-  const { RUB: fx, BTC: bitcoins } = fxs;
-  return { fx: fx || rates.fx, btcPx: bitcoins ? 1 / bitcoins : rates.btcPx, fxs };
+  for (const currency in known) fxs[currency] = positiveOrNull(known[currency]?.rate) ?? fxs[currency] ?? 0;
+  const { RUB: fx, BTC: bitcoinRate } = fxs;
+  return { fx: fx || rates.fx, btcPx: bitcoinRate ? 1 / bitcoinRate : rates.btcPx, fxs };
 }

@@ -84,9 +84,9 @@ export function pickPortfolioSettings(settings: object): Partial<Settings> {
  */
 export function pickAppData(doc: object): { settings?: Partial<Settings> } & Record<string, unknown> {
   const settings: unknown = Reflect.get(doc, 'settings');
-  const shared = Object.entries(settings ?? {}).filter(([key]) => !isOwn(key));
+  const appSettings = Object.entries(settings ?? {}).filter(([key]) => !isOwn(key));
   return {
-    ...(settings != null && { settings: Object.fromEntries(shared) }),
+    ...(settings != null && { settings: Object.fromEntries(appSettings) }),
     ...Object.fromEntries(listFieldsOwnedBy('app').map((field) => [field, Reflect.get(doc, field)])),
   };
 }

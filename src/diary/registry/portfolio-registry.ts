@@ -95,9 +95,9 @@ export function registry(): Registry {
  */
 function lookAgain(): void {
   if (missedAt === null) return;
-  const { list: entries, gone = [] } = registry();
+  const { list: entries, gone: deletedIds = [] } = registry();
   const there = readRegistry()?.list ?? [];
-  entries.push(...there.filter(({ id }) => !gone.includes(id) && !entries.some((one) => one.id === id)));
+  entries.push(...there.filter(({ id }) => !deletedIds.includes(id) && !entries.some((one) => one.id === id)));
   if (there.length > 0 || performance.now() - missedAt > SURE_MS) missedAt = null;
 }
 
@@ -120,9 +120,9 @@ export function entry(id: string): PortfolioEntry | null {
 }
 
 /** Creates an unused portfolio id from the current time. */
-export function createPortfolioId(taken = (id: string): boolean => entry(id) !== null): string {
+export function createPortfolioId(isTaken = (id: string): boolean => entry(id) !== null): string {
   let moment = Date.now();
-  while (taken(`p${moment.toString(36)}`)) moment++;
+  while (isTaken(`p${moment.toString(36)}`)) moment++;
   return `p${moment.toString(36)}`;
 }
 
@@ -138,12 +138,12 @@ export function getPortfolioSource({ settings, api, sum }: Diary): Pick<Portfoli
 }
 
 /** Updates the entry of the open portfolio. It is stored with the next change of the registry. */
-function refresh(one: PortfolioEntry, doc: Diary): void {
-  one.name = doc.settings.portfolioName || one.name;
+function refresh(portfolioEntry: PortfolioEntry, doc: Diary): void {
+  portfolioEntry.name = doc.settings.portfolioName || portfolioEntry.name;
   const usd = QZ.app?.live?.usd;
-  if (usd !== undefined && Number.isFinite(usd)) Object.assign(one, { usd, d: Date.now() });
-  for (const key of ['kind', 'ex', 'chain', 'n'] as const) delete one[key];
-  Object.assign(one, getPortfolioSource(doc));
+  if (usd !== undefined && Number.isFinite(usd)) Object.assign(portfolioEntry, { usd, d: Date.now() });
+  for (const key of ['kind', 'ex', 'chain', 'n'] as const) delete portfolioEntry[key];
+  Object.assign(portfolioEntry, getPortfolioSource(doc));
 }
 
 export function list(): PortfolioEntry[] {
@@ -157,9 +157,9 @@ export function list(): PortfolioEntry[] {
 
 /** Deletes the files of deleted portfolios. This also completes an interrupted deletion. */
 export function deleteOrphanedFiles(): void {
-  const { gone, list: entries } = registry();
-  if (!gone) return;
-  for (const id of gone) if (id !== openId && !entries.some((one) => one.id === id)) deletePortfolioFile(id);
+  const { gone: deletedIds, list: entries } = registry();
+  if (!deletedIds) return;
+  for (const id of deletedIds) if (id !== openId && !entries.some((one) => one.id === id)) deletePortfolioFile(id);
   delete registry().gone;
   writeRegistry();
 }

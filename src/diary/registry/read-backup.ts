@@ -37,13 +37,13 @@ function isDiary(value: unknown): value is Diary {
 }
 
 /** An entry contains a document or is the document itself. */
-function documentOf(one: Named): unknown {
-  return one.db ?? one;
+function documentOf(backupEntry: Named): unknown {
+  return backupEntry.db ?? backupEntry;
 }
 
-function idOf(one: Named): string {
-  const doc = documentOf(one) as Named;
-  return String(one.id ?? (isRecord(doc) ? doc.pfId : null) ?? DEFAULT_PORTFOLIO_ID);
+function idOf(backupEntry: Named): string {
+  const doc = documentOf(backupEntry) as Named;
+  return String(backupEntry.id ?? (isRecord(doc) ? doc.pfId : null) ?? DEFAULT_PORTFOLIO_ID);
 }
 
 /**

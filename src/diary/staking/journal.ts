@@ -45,54 +45,54 @@ export interface StakeChangeRecord {
   gen: true;
 }
 
-function endedEarly(one: Stake, plan: StakePlan): boolean {
-  return Boolean(one.ended && (!plan.termEnd || one.ended < plan.termEnd));
+function endedEarly(stake: Stake, plan: StakePlan): boolean {
+  return Boolean(stake.ended && (!plan.termEnd || stake.ended < plan.termEnd));
 }
 
 /** The day on which a stake ended, or null while it continues. */
-export function stakeEndDay(one: Stake, plan: StakePlan): Day | null {
+export function stakeEndDay(stake: Stake, plan: StakePlan): Day | null {
   if (plan.status !== 'ended') return null;
-  return endedEarly(one, plan) ? (one.ended ?? null) : (plan.termEnd ?? one.ended ?? null);
+  return endedEarly(stake, plan) ? (stake.ended ?? null) : (plan.termEnd ?? stake.ended ?? null);
 }
 
 /**
  * The time at which an end is shown. A term ends at the time of day at which the stake was entered. Stakes of earlier
  * versions have no times, so they get the time at which their end is first noticed.
  */
-function endMoment(one: Stake, early: boolean, now: EpochMilliseconds): EpochMilliseconds {
-  const moment = early ? one.endedAt : one.createdAt;
+function endMoment(stake: Stake, early: boolean, now: EpochMilliseconds): EpochMilliseconds {
+  const moment = early ? stake.endedAt : stake.createdAt;
   if (moment && moment > 0) return moment;
-  one.endSeenAt ||= now;
-  return one.endSeenAt;
+  stake.endSeenAt ||= now;
+  return stake.endSeenAt;
 }
 
-export function stakeEnds({ doc, units }: StakingContext, now: EpochMilliseconds): StakeEndRecord[] {
+export function stakeEnds({ doc, units: splits }: StakingContext, now: EpochMilliseconds): StakeEndRecord[] {
   const today = isoDate(new Date(now));
   const ends: StakeEndRecord[] = [];
-  for (const one of listStakesWithAsset(doc)) {
-    const plan = stakePlan(adjustStakeForSplits(one, units), today);
-    const d = stakeEndDay(one, plan);
+  for (const stake of listStakesWithAsset(doc)) {
+    const plan = stakePlan(adjustStakeForSplits(stake, splits), today);
+    const d = stakeEndDay(stake, plan);
     if (!d) continue;
-    const since = units.getStakeRatioSince(one, d);
-    const early = endedEarly(one, plan);
-    const time = hhmm(endMoment(one, early, now));
+    const since = splits.getStakeRatioSince(stake, d);
+    const early = endedEarly(stake, plan);
+    const time = hhmm(endMoment(stake, early, now));
     ends.push({
-      id: `stkend-${one.id}`,
+      id: `stkend-${stake.id}`,
       type: 'stake-end',
       d,
       t: momentOf(d, time),
       time,
-      asset: one.asset,
+      asset: stake.asset,
       qty: plan.principal / since,
-      deposit: adjustStakeForSplits(one, units).qty / since,
+      deposit: adjustStakeForSplits(stake, splits).qty / since,
       earned: plan.earned / since,
-      apr: one.apr,
-      term: one.term,
-      start: one.start,
-      compound: Boolean(one.compound),
-      payout: one.payout,
-      ex: one.ex || null,
-      stake: one.id,
+      apr: stake.apr,
+      term: stake.term,
+      start: stake.start,
+      compound: Boolean(stake.compound),
+      payout: stake.payout,
+      ex: stake.ex || null,
+      stake: stake.id,
       pays: plan.pays.length,
       early,
       gen: true,
@@ -102,22 +102,22 @@ export function stakeEnds({ doc, units }: StakingContext, now: EpochMilliseconds
 }
 
 export function stakeChanges(doc: Diary): StakeChangeRecord[] {
-  return listStakesWithAsset(doc).flatMap((one) =>
-    (one.log ?? []).flatMap((entry, i): StakeChangeRecord[] =>
+  return listStakesWithAsset(doc).flatMap((stake) =>
+    (stake.log ?? []).flatMap((entry, i): StakeChangeRecord[] =>
       entry.ch?.length > 0
         ? [
             {
-              id: `stkchg-${one.id}-${i}`,
+              id: `stkchg-${stake.id}-${i}`,
               type: 'stake-change',
               d: entry.d,
               t: entry.t,
               time: entry.t ? hhmm(entry.t) : null,
-              asset: one.asset,
-              stake: one.id,
+              asset: stake.asset,
+              stake: stake.id,
               ch: entry.ch,
               fix: Boolean(entry.fix),
               auto: Boolean(entry.auto),
-              ex: one.ex || null,
+              ex: stake.ex || null,
               gen: true,
             },
           ]
@@ -126,6 +126,6 @@ export function stakeChanges(doc: Diary): StakeChangeRecord[] {
   );
 }
 
-export function stakeJournal(journal: StakingContext, now: EpochMilliseconds): (StakeEndRecord | StakeChangeRecord)[] {
-  return [...stakeEnds(journal, now), ...stakeChanges(journal.doc)];
+export function stakeJournal(context: StakingContext, now: EpochMilliseconds): (StakeEndRecord | StakeChangeRecord)[] {
+  return [...stakeEnds(context, now), ...stakeChanges(context.doc)];
 }

@@ -43,16 +43,16 @@ function pay(run: Run, terms: Terms, reward: { d: Day; q: number; part?: number 
  * Adds the payouts of a time with unchanged terms, scheduled from its first day. If the end cuts a payout period short,
  * part of the reward is paid on the last day.
  */
-function payStretch(run: Run, terms: Terms, from: Day, end: Day | null): void {
-  let last = from;
+function payStretch(run: Run, terms: Terms, fromDay: Day, endDay: Day | null): void {
+  let last = fromDay;
   for (let k = 1; ; k++) {
     if (run.stepsLeft-- <= 0) return;
-    const day = getPayoutDay(terms, from, k);
+    const day = getPayoutDay(terms, fromDay, k);
     const reward = run.base * (stakeAprAt(run.stake, last) / 100 / countPayoutsPerYear(terms));
-    if (end && day > end) {
+    if (endDay && day > endDay) {
       const whole = diffDays(last, day);
-      const part = last < end ? diffDays(last, end) / (whole || 1) : 0;
-      if (part > NO_PART) pay(run, terms, { d: end, q: reward * part, part });
+      const part = last < endDay ? diffDays(last, endDay) / (whole || 1) : 0;
+      if (part > NO_PART) pay(run, terms, { d: endDay, q: reward * part, part });
       return;
     }
     if (!pay(run, terms, { d: day, q: reward })) return;
@@ -173,7 +173,7 @@ function planVersions(run: Run, versions: readonly StakeVersion[], first: StakeV
 }
 
 /** What a stake has paid up to a day, and its status on that day. */
-export function stakePlan(stake: Stake, until: Day): StakePlan {
+export function stakePlan(stake: Stake, untilDay: Day): StakePlan {
   const deposit = Number(stake.qty) || 0;
   const plan: StakePlan = {
     pays: [],
@@ -185,7 +185,7 @@ export function stakePlan(stake: Stake, until: Day): StakePlan {
     next: null,
     cycles: 1,
   };
-  const run: Run = { stake, until, plan, base: deposit, stepsLeft: MOST_PAYOUTS };
+  const run: Run = { stake, until: untilDay, plan, base: deposit, stepsLeft: MOST_PAYOUTS };
   const versions = stake.vers ?? [];
   const first = versions[0];
   if (stake.start && first && versions.length > 1) return planVersions(run, versions, first);

@@ -50,18 +50,18 @@ export function addMonthsIso(day: Day, months: number): Day {
  * The day of a payout, by its number. It is always counted from the start, so that monthly payouts return to the 31st
  * after a shorter month.
  */
-export function getPayoutDay(terms: PayoutTerms, start: Day, k: number): Day {
+export function getPayoutDay(terms: PayoutTerms, start: Day, payoutNumber: number): Day {
   switch (terms.payout) {
     case 'D':
-      return addDays(start, k);
+      return addDays(start, payoutNumber);
     case 'W':
-      return addDays(start, 7 * k);
+      return addDays(start, 7 * payoutNumber);
     case 'N':
-      return addDays(start, stakeEvery(terms) * k);
+      return addDays(start, stakeEvery(terms) * payoutNumber);
     case 'Y':
-      return addMonthsIso(start, 12 * k);
+      return addMonthsIso(start, 12 * payoutNumber);
     default:
-      return addMonthsIso(start, k);
+      return addMonthsIso(start, payoutNumber);
   }
 }
 

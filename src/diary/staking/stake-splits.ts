@@ -21,7 +21,7 @@ function inUnits(stake: Stake, unitsOn: (day: Day) => number): Stake {
  * versions stored a deposit that was corrected after a split in the units of the day of the correction. Such a
  * correction is recognized because it changed the deposit by about the ratio of the split.
  */
-function firstCountedOn(stake: Stake, units: ShareSplits): Day {
+function firstCountedOn(stake: Stake, splits: ShareSplits): Day {
   const { start, qty, vers, log = [] } = stake;
   const corrections = log.flatMap(({ d, ch, fix }) =>
     ch.flatMap(([key, from, to]) =>
@@ -29,7 +29,7 @@ function firstCountedOn(stake: Stake, units: ShareSplits): Day {
     ),
   );
   const isInLaterUnits = ({ d, from, to }: (typeof corrections)[number]): boolean => {
-    const split = Math.log(units.getStakeRatioSince(stake, start) / units.getStakeRatioSince(stake, d));
+    const split = Math.log(splits.getStakeRatioSince(stake, start) / splits.getStakeRatioSince(stake, d));
     const grown = Math.log(to / from);
     return Math.abs(grown - split) < Math.abs(grown) / 2;
   };
@@ -39,15 +39,15 @@ function firstCountedOn(stake: Stake, units: ShareSplits): Day {
 }
 
 /** Converts a stored stake to current units. */
-export function adjustStakeForSplits(stake: Stake, units: ShareSplits): Stake {
-  if (!units.hasSplit(stake.asset)) return stake;
-  const first = firstCountedOn(stake, units);
-  return inUnits(stake, (day) => units.getStakeRatioSince(stake, day === stake.start ? first : day));
+export function adjustStakeForSplits(stake: Stake, splits: ShareSplits): Stake {
+  if (!splits.hasSplit(stake.asset)) return stake;
+  const first = firstCountedOn(stake, splits);
+  return inUnits(stake, (day) => splits.getStakeRatioSince(stake, day === stake.start ? first : day));
 }
 
 /** Converts a stake from current units to the units in which it is stored. */
-export function toStoredStake(stake: Stake, units: ShareSplits): Stake {
-  return units.hasSplit(stake.asset) ? inUnits(stake, (day) => 1 / units.getStakeRatioSince(stake, day)) : stake;
+export function toStoredStake(stake: Stake, splits: ShareSplits): Stake {
+  return splits.hasSplit(stake.asset) ? inUnits(stake, (day) => 1 / splits.getStakeRatioSince(stake, day)) : stake;
 }
 
 /** The stakes whose asset is in the diary. The others earn nothing and don't appear in the journal. */

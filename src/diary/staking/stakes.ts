@@ -5,14 +5,14 @@ import { uid } from '../../foundation/helpers';
 import { addDays, dayStartMs } from '../../foundation/time/days';
 
 /** The stakes of the diary, or of one asset, in current units. */
-export function stakes({ doc, units }: StakingContext, asset?: string | null): Stake[] {
+export function stakes({ doc, units: splits }: StakingContext, asset?: string | null): Stake[] {
   const wanted = asset ? doc.stakes.filter((stake) => stake.asset === asset) : doc.stakes;
-  return wanted.map((one) => adjustStakeForSplits(one, units));
+  return wanted.map((one) => adjustStakeForSplits(one, splits));
 }
 
-export function stake({ doc, units }: StakingContext, id: string): Stake | null {
+export function stake({ doc, units: splits }: StakingContext, id: string): Stake | null {
   const stored = doc.stakes.find((one) => one.id === id);
-  return stored ? adjustStakeForSplits(stored, units) : null;
+  return stored ? adjustStakeForSplits(stored, splits) : null;
 }
 
 /**
@@ -28,22 +28,22 @@ function payee({ paidInto, cat = '' }: Stake, day: Day): Pick<Operation, 'cat'> 
  * The rewards of all stakes up to a day as income operations, in payout order for each stake. They are dated right
  * after midnight, before everything that the user entered for that day.
  */
-export function stakeOps({ doc, units }: StakingContext, until: Day): Operation[] {
-  return listStakesWithAsset(doc).flatMap((one) =>
-    stakePlan(adjustStakeForSplits(one, units), until)
+export function stakeOps({ doc, units: splits }: StakingContext, until: Day): Operation[] {
+  return listStakesWithAsset(doc).flatMap((stake) =>
+    stakePlan(adjustStakeForSplits(stake, splits), until)
       .pays.filter((pay) => pay.q > 0)
       .map((pay): Operation => ({
-        id: `stk-${one.id}-${pay.n}`,
+        id: `stk-${stake.id}-${pay.n}`,
         d: pay.d,
         t: dayStartMs(pay.d) + 1,
         type: 'income',
-        asset: one.asset,
+        asset: stake.asset,
         // A split on the same day applies after the rewards.
-        qty: pay.q / units.getStakeRatioSince(one, addDays(pay.d, -1)),
-        ...payee(one, pay.d),
-        stake: one.id,
-        ...(one.pf && { pf: one.pf }),
-        ex: one.ex || null,
+        qty: pay.q / splits.getStakeRatioSince(stake, addDays(pay.d, -1)),
+        ...payee(stake, pay.d),
+        stake: stake.id,
+        ...(stake.pf && { pf: stake.pf }),
+        ex: stake.ex || null,
         auto: true,
         gen: true,
       })),
@@ -54,12 +54,12 @@ export function stakeOps({ doc, units }: StakingContext, until: Day): Operation[
  * The units of an asset in stakes (`q`), how many of these can't be moved (`locked`), and the number of stakes (`n`).
  */
 export function stakedQty(
-  journal: StakingContext,
+  context: StakingContext,
   asset: string,
   today: Day,
 ): { q: number; locked: number; n: number } {
   const sum = { q: 0, locked: 0, n: 0 };
-  for (const one of stakes(journal, asset)) {
+  for (const one of stakes(context, asset)) {
     const plan = stakePlan(one, today);
     if (plan.status === 'ended') continue;
     sum.q += plan.principal;
@@ -71,13 +71,13 @@ export function stakedQty(
 
 /** Stores a stake. Its rewards are added at the next rebuild. */
 export function storeStake(
-  { doc, units }: StakingContext,
+  { doc, units: splits }: StakingContext,
   saved: Stake | Omit<Stake, 'id'>,
   now: EpochMilliseconds,
 ): Stake {
   const one = 'id' in saved && saved.id ? saved : Object.assign(saved, { id: uid(), createdAt: now });
   const at = doc.stakes.findIndex(({ id }) => id === one.id);
-  doc.stakes.splice(at < 0 ? doc.stakes.length : at, 1, toStoredStake(one, units));
+  doc.stakes.splice(at < 0 ? doc.stakes.length : at, 1, toStoredStake(one, splits));
   return one;
 }
 

@@ -12,28 +12,28 @@ const alertsOf = ({ alerts }: Diary): Record<string, unknown>[] => arrayOrEmpty(
  * Only the open portfolio is replaced. The portfolio's name and the settings of the whole app stay as they are on this
  * device.
  */
-function besideOthers(db: Diary, open: Diary): Diary {
-  const into = { ...db, settings: pickPortfolioSettings(db.settings) as Diary['settings'] };
-  copyAppData(open, into);
-  const { settings } = into;
+function besideOthers(restored: Diary, openDiary: Diary): Diary {
+  const adapted = { ...restored, settings: pickPortfolioSettings(restored.settings) as Diary['settings'] };
+  copyAppData(openDiary, adapted);
+  const { settings } = adapted;
   settings.portfolioName = pf.entry(pf.current())?.name ?? settings.portfolioName;
   // Exchange rates of past days are valid for every portfolio, so those of the backup are added.
-  settings.heard = listExchangerQuotes(db.settings);
-  settings.ratesBefore = { ...db.settings.ratesBefore, ...open.settings.ratesBefore };
-  return into;
+  settings.heard = listExchangerQuotes(restored.settings);
+  settings.ratesBefore = { ...restored.settings.ratesBefore, ...openDiary.settings.ratesBefore };
+  return adapted;
 }
 
 /** Returns the backup's diary with the id, the name and the app settings of the open portfolio. */
-export function adaptToOpenPortfolio(db: Diary, open: Diary | null): Diary {
-  const [id, former] = [pf.current(), db.pfId ?? DEFAULT_PORTFOLIO_ID];
+export function adaptToOpenPortfolio(restored: Diary, openDiary: Diary | null): Diary {
+  const [id, filePortfolioId] = [pf.current(), restored.pfId ?? DEFAULT_PORTFOLIO_ID];
   // Alerts on the value of the backup's portfolio now watch the open portfolio.
-  const alerts = alertsOf(db).map((rule) => (rule['pf'] === former ? { ...rule, pf: id } : rule));
-  if (!open || pf.count() < 2) return { ...db, pfId: id, alerts };
-  const known = alertsOf(open);
+  const alerts = alertsOf(restored).map((rule) => (rule['pf'] === filePortfolioId ? { ...rule, pf: id } : rule));
+  if (!openDiary || pf.count() < 2) return { ...restored, pfId: id, alerts };
+  const existingAlerts = alertsOf(openDiary);
   // The backup's own portfolio may still exist here with alerts of the same ids, so the added alerts get new ones.
-  const brought = alerts
+  const addedAlerts = alerts
     .filter((rule) => rule['pf'] === id)
-    .map((rule) => (id === former ? rule : { ...rule, id: `${String(rule['id'])}-${id}` }))
-    .filter((rule) => known.every((one) => one['id'] !== rule['id']));
-  return { ...besideOthers(db, open), pfId: id, alerts: [...known, ...brought] };
+    .map((rule) => (id === filePortfolioId ? rule : { ...rule, id: `${String(rule['id'])}-${id}` }))
+    .filter((rule) => existingAlerts.every((one) => one['id'] !== rule['id']));
+  return { ...besideOthers(restored, openDiary), pfId: id, alerts: [...existingAlerts, ...addedAlerts] };
 }

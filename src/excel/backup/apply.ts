@@ -50,9 +50,10 @@ function toRestore({ db, others }: ValidatedBackup, cloud: boolean): Backup {
  * Marks the backup's closed days for a recheck, unless their prices and rates were chosen by the current rules. A
  * backup without a version of these rules may mix days of different versions, so all of its days are marked.
  */
-function doubtDays({ db, others }: ValidatedBackup, saysRules: boolean): void {
-  const doubted = (day: DayRecord): DayRecord => (saysRules && hasCurrentRules(day) ? day : withoutRulesVersion(day));
-  for (const doc of [db, ...others.map((one) => one.db)]) updateDayRecords(doc?.days ?? [], doubted);
+function doubtDays({ db, others }: ValidatedBackup, hasRulesVersion: boolean): void {
+  const markForRecheck = (day: DayRecord): DayRecord =>
+    hasRulesVersion && hasCurrentRules(day) ? day : withoutRulesVersion(day);
+  for (const doc of [db, ...others.map((one) => one.db)]) updateDayRecords(doc?.days ?? [], markForRecheck);
 }
 
 /** Diaries in the oldest format are completed with the history that comes with the app, if there is one. */
@@ -88,18 +89,18 @@ async function show(withShell: boolean): Promise<void> {
  * backup or can't be stored.
  */
 export async function applyBackup(
-  given: unknown,
+  backupData: unknown,
   { guard = () => true, cloud = false, live = false, checked }: ApplyBackupOptions = {},
 ): Promise<boolean> {
   if (!store.leads()) await new Promise<void>(runWhenLeader);
   if (!guard()) return false;
-  const copy = checked ?? validateBackup(given);
+  const backup = checked ?? validateBackup(backupData);
   // The user wouldn't notice that a portfolio is missing, and the next upload would delete it on every device.
-  if (live && copy.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
+  if (live && backup.others.some(({ db }) => !db)) throw new Error(T('Неверный формат резервной копии'));
   // For a backup received in the background, the synchronisation has already marked the new days.
-  if (!live) doubtDays(copy, Boolean(recordOrEmpty(given)['closes']));
+  if (!live) doubtDays(backup, Boolean(recordOrEmpty(backupData)['closes']));
   const options = { replace: cloud, preserveCurrent: live, complete: completeSettings };
-  const preparing = pf.preparing(toRestore(copy, cloud), options);
+  const preparing = pf.preparing(toRestore(backup, cloud), options);
   const prepared = checked ? await runInTimeSlices(preparing) : runWithoutPauses(preparing);
   const before = { shell: shellSettings(), portfolio: pf.current(), doc: engine.get() };
   if (!cloud) QZ.cloud?.endAgreement();

@@ -19,33 +19,33 @@ const day: Shape = (value) => isCalendarDay(value) && value >= '1900';
 
 /** Allows null, because JSON has null in place of NaN and Infinity. */
 const orMissing =
-  (shape: Shape): Shape =>
+  (isValid: Shape): Shape =>
   (value) =>
-    value == null || shape(value);
+    value == null || isValid(value);
 const listOf =
-  (shape: Shape): Shape =>
+  (isValid: Shape): Shape =>
   (value) =>
-    Array.isArray(value) && value.every(shape);
+    Array.isArray(value) && value.every(isValid);
 const byName =
-  (shape: Shape): Shape =>
+  (isValid: Shape): Shape =>
   (value) =>
-    isRecord(value) && Object.values(value).every(orMissing(shape));
+    isRecord(value) && Object.values(value).every(orMissing(isValid));
 
 const recordsByName =
-  (shape: Shape): Shape =>
+  (isValid: Shape): Shape =>
   (value) =>
-    isRecord(value) && Object.values(value).every(shape);
+    isRecord(value) && Object.values(value).every(isValid);
 
-function record(needed: Fields, ...optional: Fields[]): Shape {
+function record(requiredFields: Fields, ...optionalFields: Fields[]): Shape {
   const fields = [
-    ...Object.entries(needed),
-    ...optional.flatMap(Object.entries).map(([key, shape]): [string, Shape] => [key, orMissing(shape)]),
+    ...Object.entries(requiredFields),
+    ...optionalFields.flatMap(Object.entries).map(([key, isValid]): [string, Shape] => [key, orMissing(isValid)]),
   ];
-  return (value) => isRecord(value) && fields.every(([key, shape]) => shape(value[key]));
+  return (value) => isRecord(value) && fields.every(([key, isValid]) => isValid(value[key]));
 }
 
 /** Several fields with the same validator. `keys` are separated by spaces. */
-const all = (shape: Shape, keys: string): Fields => Object.fromEntries(keys.split(' ').map((key) => [key, shape]));
+const all = (isValid: Shape, keys: string): Fields => Object.fromEntries(keys.split(' ').map((key) => [key, isValid]));
 
 const amounts = byName(amount);
 const holding = record({}, all(amount, 'q p'));

@@ -9,10 +9,10 @@ const READING_MS = 8000;
  * error.
  */
 export function notifyOutcome(
-  leftOut: readonly { name: string | undefined }[],
-  whole: string,
-  partly: (names: string) => string,
+  omittedPortfolios: readonly { name: string | undefined }[],
+  successText: string,
+  getPartialText: (names: string) => string,
 ): void {
-  if (leftOut.length === 0) toast(whole, 'ok');
-  else toast(partly(leftOut.map(({ name }) => T(name ?? 'Портфель')).join(', ')), 'err', READING_MS);
+  if (omittedPortfolios.length === 0) toast(successText, 'ok');
+  else toast(getPartialText(omittedPortfolios.map(({ name }) => T(name ?? 'Портфель')).join(', ')), 'err', READING_MS);
 }

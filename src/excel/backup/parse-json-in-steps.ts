@@ -29,7 +29,7 @@ function* listsIn(bytes: Uint8Array): SliceableWork<Span[][]> {
   let depth = 0;
   let list: Span[] | null = null;
   let from = 0;
-  for (let at = 0, rested = 0; at < bytes.length; at++) {
+  for (let at = 0, lastPause = 0; at < bytes.length; at++) {
     const byte = bytes[at] ?? 0;
     if (byte === QUOTE) at = stringEnd(bytes, at);
     else if (byte === LIST || byte === RECORD) {
@@ -43,8 +43,8 @@ function* listsIn(bytes: Uint8Array): SliceableWork<Span[][]> {
       list.push([from, at]);
       from = at + 1;
     }
-    if (at - rested > PIECE) {
-      rested = at;
+    if (at - lastPause > PIECE) {
+      lastPause = at;
       yield;
     }
   }
@@ -58,13 +58,13 @@ export function* parseJsonInSteps(bytes: Uint8Array): SliceableWork<unknown> {
   const lists = yield* listsIn(bytes);
 
   // The skeleton is the JSON text with each list's entries replaced by the list's number.
-  let frame = '';
+  let skeleton = '';
   let end = 0;
   for (const [number, list] of lists.entries()) {
-    frame += read(end, list[0]?.[0] ?? end) + number;
+    skeleton += read(end, list[0]?.[0] ?? end) + number;
     end = list.at(-1)?.[1] ?? end;
   }
-  const whole: unknown = JSON.parse(frame + read(end, bytes.length));
+  const whole: unknown = JSON.parse(skeleton + read(end, bytes.length));
   yield;
   if (typeof whole !== 'object' || whole === null) return whole;
   for (const [key, value] of Object.entries(whole)) {

@@ -32,8 +32,8 @@ async function parsed(bytes: Uint8Array): Promise<unknown> {
   }
 }
 
-function madeOn(given: unknown): string {
-  const at = isRecord(given) ? given['exportedAt'] : null;
+function madeOn(backupData: unknown): string {
+  const at = isRecord(backupData) ? backupData['exportedAt'] : null;
   const moment = typeof at === 'string' && /^\d{4}-/.test(at) ? Date.parse(at) : NaN;
   return Number.isNaN(moment) ? '—' : fmtDate(isoDate(new Date(moment)));
 }
@@ -51,9 +51,9 @@ function contents({ db, others }: ValidatedBackup): { n: number; o: number } {
   };
 }
 
-function question(given: unknown, copy: ValidatedBackup): string {
-  const { others } = copy;
-  const figures = { d: madeOn(given), ...contents(copy) };
+function question(backupData: unknown, backup: ValidatedBackup): string {
+  const { others } = backup;
+  const figures = { d: madeOn(backupData), ...contents(backup) };
   const more = others.filter((one) => one.db).length;
   const replaced = others.length === 0 && pf.count() > 1 && pf.entry(pf.current());
   const sentences = [
@@ -68,10 +68,10 @@ function question(given: unknown, copy: ValidatedBackup): string {
  * Asks for a confirmation. If another portfolio was opened meanwhile, asks again, since the user has agreed to replace
  * the former one.
  */
-async function agreed(given: unknown, copy: ValidatedBackup): Promise<boolean> {
+async function agreed(backupData: unknown, backup: ValidatedBackup): Promise<boolean> {
   const open = pf.current();
-  const yes = await askToConfirm(T('Восстановить данные?'), question(given, copy), T('Восстановить'));
-  return yes && (pf.current() === open || agreed(given, copy));
+  const isConfirmed = await askToConfirm(T('Восстановить данные?'), question(backupData, backup), T('Восстановить'));
+  return isConfirmed && (pf.current() === open || agreed(backupData, backup));
 }
 
 /** Shows the loading screen while the work runs, because a backup of many portfolios takes seconds. */
@@ -89,13 +89,13 @@ export async function restoreBackup(): Promise<void> {
   try {
     const [file] = await store.openFiles('.json,application/json', false);
     if (!file) return;
-    const { given, copy } = await veiled(T('Читаем копию…'), async () => {
+    const { given: backupData, copy: backup } = await veiled(T('Читаем копию…'), async () => {
       const read = await parsed(file.bytes);
       return { given: read, copy: await runInTimeSlices(validateBackupInSteps(read)) };
     });
-    if (!(await agreed(given, copy))) return;
-    await veiled(T('Восстанавливаем данные…'), () => applyBackup(given, { checked: copy }));
-    const damaged = copy.others.filter(({ db }) => !db);
+    if (!(await agreed(backupData, backup))) return;
+    await veiled(T('Восстанавливаем данные…'), () => applyBackup(backupData, { checked: backup }));
+    const damaged = backup.others.filter(({ db }) => !db);
     notifyOutcome(damaged, T('Данные восстановлены'), (n) =>
       T('Данные восстановлены не полностью. В копии повреждены портфели: {n}', { n }),
     );

@@ -16,8 +16,8 @@ import { dayNow } from '../../foundation/time/days';
 
 function backupName(): string {
   // As written: the file name is Russian or English.
-  const word = i18n.base() === 'ru' ? 'копия' : 'backup';
-  return `Jovimar-${word}-${dayNow()}.json`;
+  const label = i18n.base() === 'ru' ? 'копия' : 'backup';
+  return `Jovimar-${label}-${dayNow()}.json`;
 }
 
 /**
@@ -30,13 +30,13 @@ function unsound({ db, portfolios = [] }: BackupObject): { name: string }[] {
 /** Saves all portfolios with their history and settings as one file. */
 export async function backup(): Promise<void> {
   try {
-    const copy = backupObject();
-    const leftOut = [...findUnreadablePortfolios(copy), ...unsound(copy)];
-    const { ok } = await store.saveFile(backupName(), 'application/json', utf8Encode(JSON.stringify(copy)));
+    const backupData = backupObject();
+    const omittedPortfolios = [...findUnreadablePortfolios(backupData), ...unsound(backupData)];
+    const { ok } = await store.saveFile(backupName(), 'application/json', utf8Encode(JSON.stringify(backupData)));
     if (!ok) return;
     requireOpenDiary().lastBackup = Date.now();
     save();
-    notifyOutcome(leftOut, T('Резервная копия сохранена'), (n) =>
+    notifyOutcome(omittedPortfolios, T('Резервная копия сохранена'), (n) =>
       T('Копия сохранена не полностью. Не удалось прочитать портфели: {n}', { n }),
     );
     updateStatus();

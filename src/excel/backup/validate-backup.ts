@@ -21,8 +21,8 @@ export interface ValidatedBackup {
   others: BackedUpPortfolio[];
 }
 
-function colored<Item extends { color: string }>(item: Item, usual: string): Item {
-  return typeof item.color === 'string' && /^#[\da-f]+$/i.test(item.color) ? item : { ...item, color: usual };
+function colored<Item extends { color: string }>(item: Item, defaultColor: string): Item {
+  return typeof item.color === 'string' && /^#[\da-f]+$/i.test(item.color) ? item : { ...item, color: defaultColor };
 }
 
 /**
@@ -71,8 +71,8 @@ function distinct(db: Diary, others: readonly BackedUpPortfolio[]): BackedUpPort
  * Accepts a backup object or a single diary. Throws when the open portfolio is invalid; other invalid portfolios are
  * only marked as damaged.
  */
-export function* validateBackupInSteps(given: unknown): SliceableWork<ValidatedBackup> {
-  const copy = recordOrEmpty(given);
+export function* validateBackupInSteps(backupData: unknown): SliceableWork<ValidatedBackup> {
+  const copy = recordOrEmpty(backupData);
   const db = copy['db'] ?? copy;
   if (!isValidDiary(db)) throw new Error(T('Неверный формат резервной копии'));
   const others: BackedUpPortfolio[] = [];
@@ -83,6 +83,6 @@ export function* validateBackupInSteps(given: unknown): SliceableWork<ValidatedB
   return { db: cleaned(db), others: distinct(db, others) };
 }
 
-export function validateBackup(given: unknown): ValidatedBackup {
-  return runWithoutPauses(validateBackupInSteps(given));
+export function validateBackup(backupData: unknown): ValidatedBackup {
+  return runWithoutPauses(validateBackupInSteps(backupData));
 }

@@ -15,51 +15,52 @@ const COLUMNS_OF_ASSET = 3;
  */
 function assetColumns(
   table: DayTable,
-  at: number,
+  column: number,
   { id, ticker }: Asset,
-  source: number,
+  quantityColumn: number,
   unitsBetween: ExportedHoldings['unitsBetween'],
 ): void {
-  const on = (day: DayView | undefined) => day?.a?.[id];
+  const getHolding = (day: DayView | undefined) => day?.a?.[id];
   const product = (row: number): string =>
-    `${SHEET_NAMES.quantities}!${ref(row, source)}*${SHEET_NAMES.quantities}!${ref(row, source + 1)}`;
-  const values = table.days.map(on).map((held) => held && held.q * held.p);
+    `${SHEET_NAMES.quantities}!${ref(row, quantityColumn)}*${SHEET_NAMES.quantities}!${ref(row, quantityColumn + 1)}`;
+  const values = table.days.map(getHolding).map((held) => held && held.q * held.p);
   /** The day's price of what one unit of the earlier day has become: after a 2:1 split, the price of two shares. */
-  const grown = (day: DayView, before: DayView): number => (on(day)?.p ?? 0) * unitsBetween(id, before.d, day.d);
+  const getComparablePrice = (day: DayView, before: DayView): number =>
+    (getHolding(day)?.p ?? 0) * unitsBetween(id, before.d, day.d);
   const changes = table.steps((day, before) => {
-    const [now, then] = [on(day), on(before)];
-    return now && (then?.q ? then.q * (grown(day, before) - then.p) : 0);
+    const [now, then] = [getHolding(day), getHolding(before)];
+    return now && (then?.q ? then.q * (getComparablePrice(day, before) - then.p) : 0);
   });
   const ratios = table.steps((day, before) => {
-    const [now, then] = [on(day), on(before)];
-    return now && (then?.q && then.p ? grown(day, before) / then.p - 1 : 0);
+    const [now, then] = [getHolding(day), getHolding(before)];
+    return now && (then?.q && then.p ? getComparablePrice(day, before) / then.p - 1 : 0);
   });
   const [first, last] = [table.days[0], table.days.at(-1)];
-  const bought = on(first)?.p;
+  const bought = getHolding(first)?.p;
 
-  table.column(at, values, F_USD, product).head(ticker, getNameColumnWidth(ticker, 12)).closeWithLast();
+  table.column(column, values, F_USD, product).head(ticker, getNameColumnWidth(ticker, 12)).closeWithLast();
   table
-    .column(at + 1, changes, F_CHG)
+    .column(column + 1, changes, F_CHG)
     .subhead(SHEET_LABELS.changeUsd, 10)
     .closeWithSum();
   table
-    .column(at + 2, ratios, F_PCT)
+    .column(column + 2, ratios, F_PCT)
     .subhead(SHEET_LABELS.changePct, 9)
-    .close(first && last && bought && on(last) ? grown(last, first) / bought - 1 : null);
+    .close(first && last && bought && getHolding(last) ? getComparablePrice(last, first) / bought - 1 : null);
 }
 
 export function writeAssetValuesSheet(workbook: Workbook, { days, assets, unitsBetween }: ExportedHoldings): void {
   const table = new DayTable(workbook.sheet(SHEET_NAMES.assetValues).width(0, 3), days);
   table.sheet.tab = '7B61FF';
   table.dates(1, SHEET_LABELS.total);
-  let at = 2;
+  let column = 2;
   for (const category of new Set(assets.map(({ cat }) => cat))) {
-    const start = at;
-    for (const [place, asset] of assets.entries()) {
+    const start = column;
+    for (const [assetIndex, asset] of assets.entries()) {
       if (asset.cat !== category) continue;
-      assetColumns(table, at, asset, getQuantityColumn(place), unitsBetween);
-      at += COLUMNS_OF_ASSET;
+      assetColumns(table, column, asset, getQuantityColumn(assetIndex), unitsBetween);
+      column += COLUMNS_OF_ASSET;
     }
-    table.title(start, at - 1, category, { ...banner(), border: true });
+    table.title(start, column - 1, category, { ...banner(), border: true });
   }
 }

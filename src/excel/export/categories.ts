@@ -18,8 +18,8 @@ import {
 } from './styles';
 
 /** The column of the category's value in dollars. The next two columns have its changes. */
-export function getCategoryValueColumn(place: number): number {
-  return 1 + 3 * place;
+export function getCategoryValueColumn(categoryIndex: number): number {
+  return 1 + 3 * categoryIndex;
 }
 
 export function getDayCategoryValue({ cats }: DayView, category: string): number | undefined {
@@ -34,33 +34,33 @@ function catChange(
   category: string,
   day: DayView,
   before: DayView,
-  held: Allocation | undefined,
+  allocation: Allocation | undefined,
   unitsBetween: ExportPeriod['unitsBetween'],
 ): number | null {
   const [now, then] = [getDayCategoryValue(day, category), getDayCategoryValue(before, category)];
   if (now == null || then == null) return null;
   if (day.src === 'excel' || !day.a || !before.a) return now - then;
-  return sum(Object.entries(held?.[category]?.a ?? {}), ([id, units]) => {
+  return sum(Object.entries(allocation?.[category]?.a ?? {}), ([id, units]) => {
     const [to, from] = [day.a?.[id], before.a?.[id]];
     return to && from ? units * (to.p * unitsBetween(id, before.d, day.d) - from.p) : 0;
   });
 }
 
-function dollarBlock(table: DayTable, { categories, heldAt, unitsBetween }: ExportPeriod): void {
+function dollarBlock(table: DayTable, { categories, heldAt: getAllocationAt, unitsBetween }: ExportPeriod): void {
   table.title(0, 3 * categories.length, SHEET_LABELS.dollarBlock, banner());
   table.dates(0, SHEET_LABELS.latest);
-  const held = table.days.map(({ d }) => heldAt(d));
-  for (const [place, name] of categories.entries()) {
-    const at = getCategoryValueColumn(place);
+  const allocations = table.days.map(({ d }) => getAllocationAt(d));
+  for (const [categoryIndex, name] of categories.entries()) {
+    const column = getCategoryValueColumn(categoryIndex);
     const values = table.days.map((day) => getDayCategoryValue(day, name));
-    const changes = table.steps((day, before, i) => catChange(name, day, before, held[i - 1], unitsBetween));
+    const changes = table.steps((day, before, i) => catChange(name, day, before, allocations[i - 1], unitsBetween));
     const ratios = changes.map((change, i) => (change == null ? null : change / (values[i - 1] ?? 0)));
-    table.column(at, values, F_USD).head(name, getNameColumnWidth(name, 14)).closeWithLast();
+    table.column(column, values, F_USD).head(name, getNameColumnWidth(name, 14)).closeWithLast();
     table
-      .column(at + 1, changes, F_CHG)
+      .column(column + 1, changes, F_CHG)
       .subhead(SHEET_LABELS.changeUsd, 10)
       .closeWithSum();
-    table.column(at + 2, ratios, F_PCT).subhead(SHEET_LABELS.changePct, 9);
+    table.column(column + 2, ratios, F_PCT).subhead(SHEET_LABELS.changePct, 9);
   }
 }
 
@@ -97,13 +97,13 @@ const BITCOIN: Block = {
 function convertedBlock(table: DayTable, start: number, categories: readonly string[], block: Block): void {
   table.title(start, start + categories.length, block.title, banner(block.fill));
   table.dates(start, SHEET_LABELS.latest);
-  for (const [place, name] of categories.entries()) {
+  for (const [categoryIndex, name] of categories.entries()) {
     const values: DailyFigures = table.days.map((day) => {
       const usd = getDayCategoryValue(day, name);
       return usd == null ? null : block.convert(usd, day);
     });
     table
-      .column(start + 1 + place, values, block.fmt)
+      .column(start + 1 + categoryIndex, values, block.fmt)
       .head(name, getNameColumnWidth(name, block.width))
       .closeWithLast();
   }

@@ -40,7 +40,7 @@ const serial = ({ d }: DayView): number => isoToExcelSerial(d);
 
 // As written: the texts of workbooks are Russian in every language.
 export function writeChartsSheet(workbook: Workbook, period: ExportPeriod): void {
-  const { rows, first, last, categories, colorOf } = period;
+  const { rows, first, last, categories, colorOf: getCategoryColor } = period;
   const sheet = workbook.sheet(SHEET_NAMES.charts);
   const range = (name: string, at: number, of: (day: DayView) => number | null | undefined) => ({
     ref: `${quoteSheet(name)}!${ref(FIRST_DAY_ROW, at, true, true)}:${ref(FIRST_DAY_ROW + rows.length - 1, at, true, true)}`,
@@ -80,7 +80,7 @@ export function writeChartsSheet(workbook: Workbook, period: ExportPeriod): void
       cat: range(SHEET_NAMES.categories, 0, serial),
       series: categories.map((name, place) => ({
         name,
-        color: rgb(colorOf(name)?.replace('#', ''), '7C8DB5'),
+        color: rgb(getCategoryColor(name)?.replace('#', ''), '7C8DB5'),
         width: 22_225,
         ...range(SHEET_NAMES.categories, getCategoryValueColumn(place), (day) => getDayCategoryValue(day, name)),
       })),

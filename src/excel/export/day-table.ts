@@ -60,9 +60,9 @@ class Column {
     return this;
   }
 
-  #range(skipped: number, fixed: boolean): string {
+  #range(skippedRows: number, hasFixedRows: boolean): string {
     const last = FIRST_DAY_ROW + this.figures.length - 1;
-    return `${ref(FIRST_DAY_ROW + skipped, this.at, fixed)}:${ref(last, this.at, fixed)}`;
+    return `${ref(FIRST_DAY_ROW + skippedRows, this.at, hasFixedRows)}:${ref(last, this.at, hasFixedRows)}`;
   }
 }
 
@@ -74,22 +74,23 @@ export class DayTable {
 
   /** Adds a title that spans the columns `from` to `to`. */
   title(from: number, to: number, text: string, style: CellStyle): void {
-    for (let at = from; at <= to; at++) this.sheet.set(TITLE_ROW, at, at === from ? text : null, style);
+    for (let column = from; column <= to; column++)
+      this.sheet.set(TITLE_ROW, column, column === from ? text : null, style);
     if (to > from) this.sheet.merge(TITLE_ROW, from, TITLE_ROW, to);
   }
 
   /** Adds a column of dates. The first one stays visible when the sheet is scrolled, as the headers do. */
-  dates(at: number, closing: string): void {
+  dates(column: number, totalLabel: string): void {
     const { sheet, days } = this;
-    sheet.set(HEADER_ROW, at, SHEET_LABELS.date, HDR).width(at, Math.max(13, closing.length + 2));
-    for (const [i, { d }] of days.entries()) sheet.set(FIRST_DAY_ROW + i, at, isoToExcelSerial(d), DATE);
-    sheet.set(FIRST_DAY_ROW + days.length, at, closing, TOT);
-    sheet.freeze ??= { r: FIRST_DAY_ROW, c: at + 1 };
+    sheet.set(HEADER_ROW, column, SHEET_LABELS.date, HDR).width(column, Math.max(13, totalLabel.length + 2));
+    for (const [i, { d }] of days.entries()) sheet.set(FIRST_DAY_ROW + i, column, isoToExcelSerial(d), DATE);
+    sheet.set(FIRST_DAY_ROW + days.length, column, totalLabel, TOT);
+    sheet.freeze ??= { r: FIRST_DAY_ROW, c: column + 1 };
   }
 
   /** Adds a column of figures. `formula` is called for each cell with a figure. */
   column(
-    at: number,
+    column: number,
     figures: DailyFigures,
     fmt: string,
     formula?: (row: number, day: DayView) => string | null,
@@ -97,16 +98,16 @@ export class DayTable {
     const style = figure(fmt);
     for (const [i, day] of this.days.entries()) {
       const row = FIRST_DAY_ROW + i;
-      this.sheet.set(row, at, figures[i], style, Number.isFinite(figures[i]) ? formula?.(row, day) : null);
+      this.sheet.set(row, column, figures[i], style, Number.isFinite(figures[i]) ? formula?.(row, day) : null);
     }
-    return new Column(this.sheet, at, figures, fmt);
+    return new Column(this.sheet, column, figures, fmt);
   }
 
   /** Calculates a figure for each day from the day and the one before. The first day has none. */
-  steps(step: (day: DayView, before: DayView, i: number) => number | null | undefined): DailyFigures {
+  steps(compare: (day: DayView, before: DayView, i: number) => number | null | undefined): DailyFigures {
     return this.days.map((day, i) => {
       const before = this.days[i - 1];
-      return before && step(day, before, i);
+      return before && compare(day, before, i);
     });
   }
 }

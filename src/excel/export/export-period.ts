@@ -41,47 +41,47 @@ export interface ExportPeriod extends ExportedOperations {
 }
 
 function categoriesOf({ doc }: ComputedDiary, rows: readonly DayView[]): string[] {
-  const met = new Set<string>();
-  for (const { cats } of rows) for (const [name, value] of Object.entries(cats ?? {})) if (value > 0) met.add(name);
-  return [...new Set([...doc.categories.map(({ name }) => name).filter((name) => met.has(name)), ...met])];
+  const names = new Set<string>();
+  for (const { cats } of rows) for (const [name, value] of Object.entries(cats ?? {})) if (value > 0) names.add(name);
+  return [...new Set([...doc.categories.map(({ name }) => name).filter((name) => names.has(name)), ...names])];
 }
 
 /** Returns the operations from `from` to `to`. Without one of them, the period is open at that end. */
-export function collectOperations(book: ComputedDiary, from?: Day | null, to?: Day | null): ExportedOperations {
-  const { doc, index } = book;
+export function collectOperations(computed: ComputedDiary, from?: Day | null, to?: Day | null): ExportedOperations {
+  const { doc, index } = computed;
   return {
     ops: doc.ops
       .filter(({ d }) => d >= (from || '') && d <= (to || '~'))
-      .map((op) => (op.times ? { ...op, value: getCorrectedQuantity(book, op) } : op))
+      .map((op) => (op.times ? { ...op, value: getCorrectedQuantity(computed, op) } : op))
       .toSorted((a, b) => (a.d === b.d ? (a.t || 0) - (b.t || 0) : a.d < b.d ? -1 : 1)),
     asset: (id) => index.asset(id) ?? null,
-    found: (op) => (op.type === 'adjust' ? getMovedUnits(book, op) : null),
+    found: (op) => (op.type === 'adjust' ? getMovedUnits(computed, op) : null),
   };
 }
 
 /** Throws when the period has no day with a value. Without `from` or `to`, the period is open at that end. */
 export function createExportPeriod(
-  book: ComputedDiary,
+  computed: ComputedDiary,
   from?: Day | null,
   to?: Day | null,
   live?: LiveView | null,
 ): ExportPeriod {
-  const views = rangeViews(book, from, to, live);
+  const views = rangeViews(computed, from, to, live);
   const [first, last] = [views[0], views.at(-1)];
   if (!first || !last) throw new Error(T('Нет данных за выбранный период'));
-  const opening = allViews(book).findLast(({ d }) => d < first.d);
+  const opening = allViews(computed).findLast(({ d }) => d < first.d);
   const rows = opening ? [opening, ...views] : views;
   return {
     rows,
     first,
     last,
-    categories: categoriesOf(book, rows),
-    plan: allocation(book, last).rows,
+    categories: categoriesOf(computed, rows),
+    plan: allocation(computed, last).rows,
     // Includes the operations of days that aren't closed yet.
-    ...collectOperations(book, from, to),
-    colorOf: (category) => catColor(book.doc, category),
-    heldAt: (day) => allocAt(book, day),
-    unitsBetween: (id, from, to) => book.index.units.getRatioBetween(id, from, to),
+    ...collectOperations(computed, from, to),
+    colorOf: (category) => catColor(computed.doc, category),
+    heldAt: (day) => allocAt(computed, day),
+    unitsBetween: (id, from, to) => computed.index.units.getRatioBetween(id, from, to),
   };
 }
 

@@ -42,54 +42,61 @@ type Column = [
 
 const WRAPPED: CellStyle = Object.freeze({ ...TEXT, wrap: true });
 
-function columnsOf({ ops, asset, found }: ExportedOperations, journal: OperationLabels): Column[] {
-  const ticker = (id: string | undefined): string | undefined => id && (asset(id)?.ticker ?? id);
-  const otherSide = ({ type, asset: of, qty, value, toAsset, toQty, fund }: Operation): string | undefined =>
+function columnsOf(
+  { ops, asset: getAsset, found: getCorrectionUnits }: ExportedOperations,
+  labels: OperationLabels,
+): Column[] {
+  const getTicker = (id: string | undefined): string | undefined => id && (getAsset(id)?.ticker ?? id);
+  const getCounterpart = ({ type, asset: of, qty, value, toAsset, toQty, fund }: Operation): string | undefined =>
     type === 'transfer'
-      ? `${formatRussianNumber(toQty ?? qty ?? 0)} ${ticker(toAsset)}`
+      ? `${formatRussianNumber(toQty ?? qty ?? 0)} ${getTicker(toAsset)}`
       : type === 'adjust'
-        ? `${SAID.corrected} ${formatRussianNumber(value ?? 0)} ${ticker(of)}`
+        ? `${SAID.corrected} ${formatRussianNumber(value ?? 0)} ${getTicker(of)}`
         : fund === 'ext'
           ? SAID.outside
-          : ticker(fund);
+          : getTicker(fund);
   // As written: a column header, Russian in every language.
-  const ofPortfolio: Column = ['Портфель', 20, MIDDLE, ({ pf }) => pf && journal.portfolioName(pf)];
+  const portfolioColumn: Column = ['Портфель', 20, MIDDLE, ({ pf }) => pf && labels.portfolioName(pf)];
   // As written: column headers, Russian in every language.
   return [
     [SHEET_LABELS.date, 12, DATE, ({ d }) => isoToExcelSerial(d)],
     ['Время', 8, MIDDLE, opTime],
     ['Операция', 16, TEXT, ({ type }) => (Object.hasOwn(OP_TYPES, type) ? OP_TYPES[type] : type)],
-    ['Актив', 12, TEXT, (op) => ticker(op.asset)],
+    ['Актив', 12, TEXT, (op) => getTicker(op.asset)],
     [
       'Количество',
       14,
       figure(F_QTY),
-      (op) => found(op) ?? Number(op.qty ?? op.value ?? NaN),
+      (op) => getCorrectionUnits(op) ?? Number(op.qty ?? op.value ?? NaN),
       ({ type }) => type === 'adjust' && figure(F_QTYCHG),
     ],
     ['Цена ($)', 12, figure(F_PX), ({ price }) => Number(price ?? NaN)],
     ['Комиссия ($)', 15, figure(F_USD), (op) => (op.fee ? feeUsd(op) : null)],
-    ['Сумма ($)', 13, figure(F_CHG), journal.amount],
-    ['Источник / назначение', 24, MIDDLE, otherSide],
-    ['Биржа', 12, MIDDLE, ({ ex }) => ex && journal.exchangeName(ex)],
-    ...(ops.some(({ pf }) => pf) ? [ofPortfolio] : []),
+    ['Сумма ($)', 13, figure(F_CHG), labels.amount],
+    ['Источник / назначение', 24, MIDDLE, getCounterpart],
+    ['Биржа', 12, MIDDLE, ({ ex }) => ex && labels.exchangeName(ex)],
+    ...(ops.some(({ pf }) => pf) ? [portfolioColumn] : []),
     ['Комментарий', 50, TEXT, ({ note }) => note, ({ note = '' }) => linesOf(note) > 1 && WRAPPED],
   ];
 }
 
-export function writeOperationsSheet(workbook: Workbook, period: ExportedOperations, journal: OperationLabels): void {
+export function writeOperationsSheet(
+  workbook: Workbook,
+  operations: ExportedOperations,
+  labels: OperationLabels,
+): void {
   const sheet = workbook.sheet(SHEET_NAMES.operations);
-  const columns = columnsOf(period, journal);
+  const columns = columnsOf(operations, labels);
   sheet.tab = '8FA1C4';
   sheet.freeze = { r: 1, c: 0 };
-  for (const [at, [head, width, style, of, special]] of columns.entries()) {
-    const values = period.ops.map(of);
-    sheet.set(0, at, head, HDR).width(at, fitColumnWidth(width, values, style.fmt ?? ''));
-    for (const [i, op] of period.ops.entries()) sheet.set(1 + i, at, values[i], special?.(op) || style);
+  for (const [column, [head, width, style, of, special]] of columns.entries()) {
+    const values = operations.ops.map(of);
+    sheet.set(0, column, head, HDR).width(column, fitColumnWidth(width, values, style.fmt ?? ''));
+    for (const [i, op] of operations.ops.entries()) sheet.set(1 + i, column, values[i], special?.(op) || style);
   }
-  for (const [i, { note = '' }] of period.ops.entries()) {
+  for (const [i, { note = '' }] of operations.ops.entries()) {
     const lines = linesOf(note);
     if (lines > 1) sheet.heights.set(1 + i, lines * LINE_HEIGHT);
   }
-  if (period.ops.length === 0) sheet.set(1, 0, SAID.none, REMARK_STYLE);
+  if (operations.ops.length === 0) sheet.set(1, 0, SAID.none, REMARK_STYLE);
 }

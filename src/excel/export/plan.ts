@@ -44,32 +44,39 @@ const SAID = {
   rates: (dollar: string, bitcoin: string) => `Курс доллара: ${dollar} ₽ · BTC: ${bitcoin} $`,
 };
 
-const [LABELS, FIRST_CATEGORY] = [1, 2];
-const [TITLE, NAMES, FIRST_LINE, RATES] = [1, 2, 3, 13];
+const [LABEL_COLUMN, FIRST_CATEGORY_COLUMN] = [1, 2];
+const [TITLE_ROW, NAME_ROW, FIRST_LINE_ROW, RATE_ROW] = [1, 2, 3, 13];
 
 export function writePlanSheet(workbook: Workbook, { plan, last }: ExportPeriod): void {
-  const sheet = workbook.sheet(SHEET_NAMES.plan).width(0, 3).width(LABELS, 30);
+  const sheet = workbook.sheet(SHEET_NAMES.plan).width(0, 3).width(LABEL_COLUMN, 30);
   const rate = getDayRubleRate(last) ?? NaN;
-  const totalAt = FIRST_CATEGORY + plan.length;
+  const totalColumn = FIRST_CATEGORY_COLUMN + plan.length;
   sheet.tab = 'D4AF37';
-  sheet.set(TITLE, LABELS, SAID.title(formatRussianDate(last.d)), { bold: true, size: 13, color: NAVY });
-  sheet.set(NAMES, LABELS, null, HDR).set(NAMES, totalAt, SHEET_LABELS.total, HDR).width(totalAt, 14);
-  if (plan.some(({ name }) => isTwoLineName(name))) sheet.heights.set(NAMES, TWO_LINE_ROW_HEIGHT);
+  sheet.set(TITLE_ROW, LABEL_COLUMN, SAID.title(formatRussianDate(last.d)), { bold: true, size: 13, color: NAVY });
+  sheet
+    .set(NAME_ROW, LABEL_COLUMN, null, HDR)
+    .set(NAME_ROW, totalColumn, SHEET_LABELS.total, HDR)
+    .width(totalColumn, 14);
+  if (plan.some(({ name }) => isTwoLineName(name))) sheet.heights.set(NAME_ROW, TWO_LINE_ROW_HEIGHT);
   for (const [i, { name }] of plan.entries())
-    sheet.set(NAMES, FIRST_CATEGORY + i, name, HDR).width(FIRST_CATEGORY + i, getNameColumnWidth(name, 15));
+    sheet
+      .set(NAME_ROW, FIRST_CATEGORY_COLUMN + i, name, HDR)
+      .width(FIRST_CATEGORY_COLUMN + i, getNameColumnWidth(name, 15));
 
-  for (const [line, [label, fmt, of, added]] of LINES.entries()) {
-    const row = FIRST_LINE + line;
+  for (const [line, [label, fmt, of, isSummed]] of LINES.entries()) {
+    const row = FIRST_LINE_ROW + line;
     const fill = line % 2 ? 'F4F7FC' : 'FFFFFF';
     const values = plan.map((category) => of(category, rate));
-    const formula = added && plan.length > 0 ? `SUM(${ref(row, FIRST_CATEGORY)}:${ref(row, totalAt - 1)})` : null;
-    sheet.set(row, LABELS, label, { bold: true, border: true, fill });
-    for (const [i, value] of values.entries()) sheet.set(row, FIRST_CATEGORY + i, value, { ...figure(fmt), fill });
-    sheet.set(row, totalAt, added ? sum(values, (value) => value || 0) : null, { ...TOT, fmt }, formula);
+    const formula =
+      isSummed && plan.length > 0 ? `SUM(${ref(row, FIRST_CATEGORY_COLUMN)}:${ref(row, totalColumn - 1)})` : null;
+    sheet.set(row, LABEL_COLUMN, label, { bold: true, border: true, fill });
+    for (const [i, value] of values.entries())
+      sheet.set(row, FIRST_CATEGORY_COLUMN + i, value, { ...figure(fmt), fill });
+    sheet.set(row, totalColumn, isSummed ? sum(values, (value) => value || 0) : null, { ...TOT, fmt }, formula);
   }
   sheet.set(
-    RATES,
-    LABELS,
+    RATE_ROW,
+    LABEL_COLUMN,
     SAID.rates(formatRussianNumber(rate, 2), formatRussianNumber(last.btcPx ?? 0, 0)),
     REMARK_STYLE,
   );

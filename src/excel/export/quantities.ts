@@ -16,20 +16,20 @@ export interface ExportedHoldings extends Pick<ExportPeriod, 'unitsBetween'> {
   assets: readonly Asset[];
 }
 
-export function collectHoldings({ rows, asset, unitsBetween }: ExportPeriod): ExportedHoldings {
+export function collectHoldings({ rows, asset: getAsset, unitsBetween }: ExportPeriod): ExportedHoldings {
   const days = rows.filter(({ a }) => a && Object.keys(a).length > 0);
   const held = new Set<string>();
   for (const { a = {} } of days) for (const id in a) if (a[id]?.q) held.add(id);
   const assets = [...held]
     .toSorted((a, b) => rank(a) - rank(b) || a.localeCompare(b))
-    .flatMap((id) => asset(id) ?? [])
+    .flatMap((id) => getAsset(id) ?? [])
     .filter(({ kind }) => kind !== 'manual');
   return { days, assets, unitsBetween };
 }
 
 /** The column of the asset's quantities. The next column has its prices. */
-export function getQuantityColumn(place: number): number {
-  return 1 + 2 * place;
+export function getQuantityColumn(assetIndex: number): number {
+  return 1 + 2 * assetIndex;
 }
 
 export function writeQuantitiesSheet(workbook: Workbook, { days, assets }: ExportedHoldings): void {
@@ -37,13 +37,13 @@ export function writeQuantitiesSheet(workbook: Workbook, { days, assets }: Expor
   table.sheet.tab = '2F80FF';
   table.title(0, 2 * assets.length, SHEET_LABELS.quantities, { ...banner(), size: 13 });
   table.dates(0, SHEET_LABELS.latest);
-  for (const [place, { id, ticker }] of assets.entries()) {
-    const at = getQuantityColumn(place);
+  for (const [assetIndex, { id, ticker }] of assets.entries()) {
+    const column = getQuantityColumn(assetIndex);
     const quantities = days.map(({ a }) => a?.[id]?.q);
     const prices = days.map(({ a }) => a?.[id]?.p);
-    table.column(at, quantities, F_QTY).head(ticker, getNameColumnWidth(ticker, 13)).closeWithLast();
+    table.column(column, quantities, F_QTY).head(ticker, getNameColumnWidth(ticker, 13)).closeWithLast();
     table
-      .column(at + 1, prices, id === 'USDT' ? F_RATE : F_PX)
+      .column(column + 1, prices, id === 'USDT' ? F_RATE : F_PX)
       .subhead(SHEET_LABELS.price, 11)
       .closeWithLast(F_PX);
   }

@@ -36,16 +36,16 @@ const COLUMNS: readonly [head: string, width: number, fmt: string, of: (result: 
 ];
 
 /** Groups the days by the first characters of their date: 4 for years, 7 for months. */
-function resultsOf({ rows, first }: ExportPeriod, letters: 4 | 7): Result[] {
+function resultsOf({ rows, first }: ExportPeriod, prefixLength: 4 | 7): Result[] {
   const days = rows.filter(({ d }) => d >= first.d);
-  return [...new Set(days.map(({ d }) => d.slice(0, letters)))].map((name) => {
-    const own = days.filter(({ d }) => d.startsWith(name));
+  return [...new Set(days.map(({ d }) => d.slice(0, prefixLength)))].map((name) => {
+    const ownDays = days.filter(({ d }) => d.startsWith(name));
     return {
       from: `${name}-01-01`.slice(0, 10),
-      flow: sum(own, ({ flow }) => flow),
-      pnl: sum(own, ({ pnl }) => pnl),
-      ret: own.reduce((grown, { ret }) => grown * (1 + (ret || 0)), 1) - 1,
-      end: own.at(-1) ?? first,
+      flow: sum(ownDays, ({ flow }) => flow),
+      pnl: sum(ownDays, ({ pnl }) => pnl),
+      ret: ownDays.reduce((grown, { ret }) => grown * (1 + (ret || 0)), 1) - 1,
+      end: ownDays.at(-1) ?? first,
     };
   });
 }
@@ -64,14 +64,15 @@ export function writeResultsSheet(workbook: Workbook, period: ExportPeriod): voi
   if (months.length < 2) return;
   const sheet = workbook.sheet(SHEET_NAMES.results);
   sheet.tab = '2F80FF';
-  const table = (at: number, title: string, name: string, dates: CellStyle, results: readonly Result[]): void => {
-    for (let c = 0; c <= COLUMNS.length; c++) sheet.set(at, c, c === 0 ? title : null, banner());
-    sheet.merge(at, 0, at, COLUMNS.length).set(at + 1, 0, name, HDR);
-    for (const [i, { from }] of results.entries()) sheet.set(at + TITLE_ROWS + i, 0, isoToExcelSerial(from), dates);
+  const table = (titleRow: number, title: string, name: string, dates: CellStyle, results: readonly Result[]): void => {
+    for (let c = 0; c <= COLUMNS.length; c++) sheet.set(titleRow, c, c === 0 ? title : null, banner());
+    sheet.merge(titleRow, 0, titleRow, COLUMNS.length).set(titleRow + 1, 0, name, HDR);
+    for (const [i, { from }] of results.entries())
+      sheet.set(titleRow + TITLE_ROWS + i, 0, isoToExcelSerial(from), dates);
     for (const [c, [head, width, fmt, of]] of COLUMNS.entries()) {
       const values = results.map(of);
-      sheet.set(at + 1, 1 + c, head, HDR).width(1 + c, fitColumnWidth(width, values, fmt));
-      for (const [i, value] of values.entries()) sheet.set(at + TITLE_ROWS + i, 1 + c, value, figure(fmt));
+      sheet.set(titleRow + 1, 1 + c, head, HDR).width(1 + c, fitColumnWidth(width, values, fmt));
+      for (const [i, value] of values.entries()) sheet.set(titleRow + TITLE_ROWS + i, 1 + c, value, figure(fmt));
     }
   };
   sheet.width(0, 13);

@@ -41,14 +41,14 @@ export function isTwoLineName(name: string): boolean {
 }
 
 /** The width that a column needs for its name. A name that doesn't fit would be cut off at both ends. */
-export function getNameColumnWidth(name: string, usual: number): number {
+export function getNameColumnWidth(name: string, minWidth: number): number {
   const longest = Math.max(...name.split(/\s/).map(({ length }) => length));
-  const letters = isTwoLineName(name) ? (name.length + longest) / 2 : name.length;
-  return Math.max(usual, Math.ceil(letters * 1.2) + 2);
+  const characters = isTwoLineName(name) ? (name.length + longest) / 2 : name.length;
+  return Math.max(minWidth, Math.ceil(characters * 1.2) + 2);
 }
 
 /** Returns `minWidth`, or more if a figure needs it: a spreadsheet shows "###" for a number that doesn't fit. */
-export function fitColumnWidth(usual: number, figures: readonly unknown[], fmt: string): number {
+export function fitColumnWidth(minWidth: number, figures: readonly unknown[], fmt: string): number {
   let least = 0;
   let most = 0;
   for (const value of figures) {
@@ -63,7 +63,7 @@ export function fitColumnWidth(usual: number, figures: readonly unknown[], fmt: 
     minimumFractionDigits: decimals,
     maximumFractionDigits: decimals,
   });
-  return Math.max(usual, shown.format(least).length + 1, shown.format(most).length + 1);
+  return Math.max(minWidth, shown.format(least).length + 1, shown.format(most).length + 1);
 }
 
 /** Quantities below 1 have up to eight decimals, and those from 1000 have two. */

@@ -38,7 +38,7 @@ const SAID = {
 function dollars(table: DayTable, { rows, categories }: ExportPeriod): void {
   // Categories with a negative value have no column. The sum of the others is then higher than the portfolio's
   // value, so the cell gets no formula.
-  const ofCategories = (row: number, day: DayView): string | null =>
+  const createCategorySumFormula = (row: number, day: DayView): string | null =>
     Math.abs(sum(categories, (name) => getDayCategoryValue(day, name)) - day.usd) <= CENT && day.cats
       ? categories
           .map((_, place) => `${quoteSheet(SHEET_NAMES.categories)}!${ref(row, getCategoryValueColumn(place))}`)
@@ -49,11 +49,11 @@ function dollars(table: DayTable, { rows, categories }: ExportPeriod): void {
     rows.map(({ pnl }) => pnl),
     rows.map(({ ret }) => ret),
   ];
-  const chained = returns.slice(1).reduce((grown, ret) => grown * (1 + (ret || 0)), 1) - 1;
+  const totalReturn = returns.slice(1).reduce((grown, ret) => grown * (1 + (ret || 0)), 1) - 1;
   const [change, ratio] = [TOTALS_COLUMNS.usd + 1, TOTALS_COLUMNS.usd + 2];
-  table.column(TOTALS_COLUMNS.usd, values, F_USD, ofCategories).head(SHEET_LABELS.usd, 13).closeWithLast();
+  table.column(TOTALS_COLUMNS.usd, values, F_USD, createCategorySumFormula).head(SHEET_LABELS.usd, 13).closeWithLast();
   table.column(change, incomes, F_CHG).subhead(SHEET_LABELS.changeUsd, 10).closeWithSum();
-  table.column(ratio, returns, F_PCT).subhead(SHEET_LABELS.changePct, 10).close(chained);
+  table.column(ratio, returns, F_PCT).subhead(SHEET_LABELS.changePct, 10).close(totalReturn);
 }
 
 interface Currency {
@@ -87,7 +87,7 @@ const BITCOIN: Currency = {
  * Writes the portfolio's value in another currency with its changes. Deposits and withdrawals don't count as change,
  * and the first day after a gap in the history has a change of 0.
  */
-function converted(table: DayTable, { at, heads, fmt, value, perDollar, code }: Currency): void {
+function converted(table: DayTable, { at: column, heads, fmt, value, perDollar, code }: Currency): void {
   const values = table.days.map(value);
   const changes = table.steps((day, before) => {
     const [now, then] = [value(day), value(before)];
@@ -98,30 +98,30 @@ function converted(table: DayTable, { at, heads, fmt, value, perDollar, code }: 
     const change = changes[i];
     return now && change != null ? change / (now - change) : null;
   });
-  const [change, ratio] = [at + 1, at + 2];
-  table.column(at, values, fmt).head(heads[0], 13).closeWithLast();
+  const [change, ratio] = [column + 1, column + 2];
+  table.column(column, values, fmt).head(heads[0], 13).closeWithLast();
   table.column(change, changes, withRedNegatives(fmt)).subhead(heads[1], 10).closeWithSum();
   table.column(ratio, ratios, F_PCT).subhead(SHEET_LABELS.changePct, 10);
 }
 
-function rate(table: DayTable, at: number, rates: DailyFigures, fmt: string) {
-  const against = (step: (now: number, then: number) => number): DailyFigures =>
+function rate(table: DayTable, column: number, rates: DailyFigures, fmt: string) {
+  const compareWithPreviousDay = (step: (now: number, then: number) => number): DailyFigures =>
     rates.map((now, i) => {
       const then = rates[i - 1];
       return now && then ? step(now, then) : null;
     });
-  const changes = against((now, then) => now - then);
-  const ratios = against((now, then) => now / then - 1);
+  const changes = compareWithPreviousDay((now, then) => now - then);
+  const ratios = compareWithPreviousDay((now, then) => now / then - 1);
   return {
-    value: table.column(at, rates, fmt),
-    change: table.column(at + 1, changes, withRedNegatives(fmt)),
-    ratio: table.column(at + 2, ratios, F_PCT),
+    value: table.column(column, rates, fmt),
+    change: table.column(column + 1, changes, withRedNegatives(fmt)),
+    ratio: table.column(column + 2, ratios, F_PCT),
   };
 }
 
-function dollarRate(table: DayTable, at: number, title: string, of: (day: DayView) => number | null): void {
-  const { value, change, ratio } = rate(table, at, table.days.map(of), F_RATE);
-  table.title(at, at + 2, title, HDR);
+function dollarRate(table: DayTable, column: number, title: string, of: (day: DayView) => number | null): void {
+  const { value, change, ratio } = rate(table, column, table.days.map(of), F_RATE);
+  table.title(column, column + 2, title, HDR);
   value.head(SHEET_LABELS.dollarRate, 10);
   change.subhead(SHEET_LABELS.change, 10);
   ratio.subhead(SHEET_LABELS.changePct, 10);
@@ -133,16 +133,19 @@ function bitcoinRate(table: DayTable): void {
   const prices = table.days.map(({ src, btcPx, a }) => btcPx ?? (src === 'excel' ? a?.['BTC']?.p : null));
   rate(table, TOTALS_COLUMNS.bitcoin, prices, '#,##0');
   for (const [i, text] of [SHEET_LABELS.bitcoinPrice, SHEET_LABELS.change, SHEET_LABELS.changePct].entries()) {
-    const at = TOTALS_COLUMNS.bitcoin + i;
-    table.sheet.set(TITLE_ROW, at, text, HDR).set(HEADER_ROW, at, null, HDR).merge(TITLE_ROW, at, HEADER_ROW, at);
-    table.sheet.width(at, i === 0 ? 11 : 10);
+    const column = TOTALS_COLUMNS.bitcoin + i;
+    table.sheet
+      .set(TITLE_ROW, column, text, HDR)
+      .set(HEADER_ROW, column, null, HDR)
+      .merge(TITLE_ROW, column, HEADER_ROW, column);
+    table.sheet.width(column, i === 0 ? 11 : 10);
   }
 }
 
 export function writeTotalsSheet(workbook: Workbook, period: ExportPeriod): void {
   const table = new DayTable(workbook.sheet(SHEET_NAMES.totals), period.rows);
   table.sheet.tab = 'F7931A';
-  for (const at of SPACERS) table.sheet.width(at, 3);
+  for (const column of SPACERS) table.sheet.width(column, 3);
   table.dates(TOTALS_COLUMNS.dates, SHEET_LABELS.total);
   table.title(TOTALS_COLUMNS.usd, TOTALS_COLUMNS.btc + 2, TITLES.value, HDR);
   dollars(table, period);

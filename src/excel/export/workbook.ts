@@ -10,7 +10,7 @@ import { writeResultsSheet } from './results';
 import { writeTotalsSheet } from './totals';
 
 /** Creates a workbook in the layout of the user's monthly reports. */
-export function createMonthlyWorkbook(period: ExportPeriod, journal: OperationLabels, charts = true): Workbook {
+export function createMonthlyWorkbook(period: ExportPeriod, labels: OperationLabels, hasCharts = true): Workbook {
   const workbook = new Workbook();
   const holdings = collectHoldings(period);
   if (holdings.assets.length > 0) {
@@ -21,14 +21,14 @@ export function createMonthlyWorkbook(period: ExportPeriod, journal: OperationLa
   writeTotalsSheet(workbook, period);
   writePlanSheet(workbook, period);
   writeResultsSheet(workbook, period);
-  writeOperationsSheet(workbook, period, journal);
-  if (charts && period.rows.length >= 2) writeChartsSheet(workbook, period);
+  writeOperationsSheet(workbook, period, labels);
+  if (hasCharts && period.rows.length >= 2) writeChartsSheet(workbook, period);
   return workbook;
 }
 
 /** Creates a workbook with operations only, for a period before the first day with a value. */
-export function createOperationsWorkbook(entered: ExportedOperations, journal: OperationLabels): Workbook {
+export function createOperationsWorkbook(operations: ExportedOperations, labels: OperationLabels): Workbook {
   const workbook = new Workbook();
-  writeOperationsSheet(workbook, entered, journal);
+  writeOperationsSheet(workbook, operations, labels);
   return workbook;
 }

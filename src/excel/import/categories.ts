@@ -33,13 +33,13 @@ function dollarHeaders(sheet: ImportedSheet): HeaderCell[] {
 export function parseCategories(sheet: ImportedSheet): CategoryRow[] | null {
   const headers = dollarHeaders(sheet);
   const [first = -1] = headers[0] ?? [];
-  const days = dateColumn(sheet, FIRST_DAY_ROW, first);
-  if (days < 0) return null;
+  const dayColumn = dateColumn(sheet, FIRST_DAY_ROW, first);
+  if (dayColumn < 0) return null;
   // The next table, in rubles, may have no title. It begins at its own column of dates.
   const end = findDateColumns(sheet, FIRST_DAY_ROW).find((column) => column > first) ?? Infinity;
   const names = new Map(headers.filter(([column]) => column < end).map(([column, text]) => [column, normCat(text)]));
 
-  return findDayRows(sheet, FIRST_DAY_ROW, days).flatMap(([row, d]) => {
+  return findDayRows(sheet, FIRST_DAY_ROW, dayColumn).flatMap(([row, d]) => {
     const cats = createAmounts();
     for (const [column] of listStoredCells(sheet, row)) {
       const name = names.get(column);

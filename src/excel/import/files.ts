@@ -32,9 +32,9 @@ function isWorkbook(path: string): boolean {
   return /\.xlsx$/i.test(path) && !/(?:^|\/)~\$|__MACOSX/.test(path);
 }
 
-function workbooksIn(file: GivenFile, allowance: ImportBudget): GivenFile[] {
+function workbooksIn(file: GivenFile, budget: ImportBudget): GivenFile[] {
   if (!/\.zip$/i.test(file.name)) return [file];
-  return [...readZip(file.bytes, allowance).files.values()]
+  return [...readZip(file.bytes, budget).files.values()]
     .filter(({ name }) => isWorkbook(name))
     .map(({ name, read }) => ({ name: name.slice(name.lastIndexOf('/') + 1), bytes: read() }));
 }
@@ -44,12 +44,12 @@ function workbooksIn(file: GivenFile, allowance: ImportBudget): GivenFile[] {
  * be opened or no report is found.
  */
 export function importFiles(files: readonly GivenFile[]): MergedImport & { errors: FileError[] } {
-  const allowance = new ImportBudget();
+  const budget = new ImportBudget();
   const errors: FileError[] = files.filter(isRar).map(({ name }) => ({ file: name, error: SAID.rar }));
   const parsed: ParsedWorkbook[] = [];
-  for (const { name, bytes } of files.flatMap((file) => (isRar(file) ? [] : workbooksIn(file, allowance)))) {
+  for (const { name, bytes } of files.flatMap((file) => (isRar(file) ? [] : workbooksIn(file, budget)))) {
     try {
-      parsed.push(parseWorkbook(readWorkbook(bytes, allowance), name));
+      parsed.push(parseWorkbook(readWorkbook(bytes, budget), name));
     } catch (error) {
       errors.push({ file: name, error: errorMessage(error) });
     }

@@ -38,10 +38,11 @@ class Winners<Row extends { d: Day }> {
    * Adds the rows of a workbook. A row replaces one of another workbook only if the day belongs to the workbook's
    * month.
    */
-  offer(book: ParsedWorkbook, rows: readonly Row[]): void {
+  offer(workbook: ParsedWorkbook, rows: readonly Row[]): void {
     for (const row of rows) {
-      const holder = this.#won.get(row.d)?.book ?? book;
-      if (holder === book || monthKey(row.d) === book.month) this.#won.set(row.d, { row, book });
+      const currentWorkbook = this.#won.get(row.d)?.book ?? workbook;
+      if (currentWorkbook === workbook || monthKey(row.d) === workbook.month)
+        this.#won.set(row.d, { row, book: workbook });
     }
   }
 
@@ -55,25 +56,25 @@ class Winners<Row extends { d: Day }> {
 }
 
 function held({ assets }: QuantityRow): QuantityRow['assets'] {
-  const kept = Object.create(null) as QuantityRow['assets'];
+  const heldAssets = Object.create(null) as QuantityRow['assets'];
   for (const [ticker, { q, p }] of Object.entries(assets))
-    if (q > 0) kept[ticker] = { q, p: ticker === DOLLAR ? 1 : p };
-  return kept;
+    if (q > 0) heldAssets[ticker] = { q, p: ticker === DOLLAR ? 1 : p };
+  return heldAssets;
 }
 
-function daysOf(books: readonly ParsedWorkbook[]): ReportDay[] {
+function daysOf(workbooks: readonly ParsedWorkbook[]): ReportDay[] {
   const totals = new Winners<TotalRow>();
   const categories = new Winners<CategoryRow>();
   const quantities = new Winners<QuantityRow>();
   const hasTotals = ({ d }: { d: Day }): boolean => totals.of(d) !== undefined;
-  for (const book of books) {
-    totals.offer(book, book.totals ?? []);
-    categories.offer(book, book.cats?.filter(hasTotals) ?? []);
-    quantities.offer(book, book.assets?.rows.filter(hasTotals) ?? []);
+  for (const workbook of workbooks) {
+    totals.offer(workbook, workbook.totals ?? []);
+    categories.offer(workbook, workbook.cats?.filter(hasTotals) ?? []);
+    quantities.offer(workbook, workbook.assets?.rows.filter(hasTotals) ?? []);
   }
   return totals.inOrder().map((total) => {
-    const counted = quantities.of(total.d);
-    return { ...total, ...categories.of(total.d), ...(counted && { assets: held(counted) }) };
+    const quantityRow = quantities.of(total.d);
+    return { ...total, ...categories.of(total.d), ...(quantityRow && { assets: held(quantityRow) }) };
   });
 }
 
@@ -83,16 +84,16 @@ function assetOf(ticker: string): MergedImport['assets'][number] {
 }
 
 function reportLine({ file, month, totals, assets, summary }: ParsedWorkbook): ImportedFileSummary {
-  const counted = Boolean(assets?.rows.length);
-  if (summary) return { file, month: null, days: 0, assets: counted, summary };
+  const hasQuantities = Boolean(assets?.rows.length);
+  if (summary) return { file, month: null, days: 0, assets: hasQuantities, summary };
   const days = new Set(totals?.map(({ d }) => d).filter((d) => monthKey(d) === month));
-  return { file, month, days: days.size, assets: counted };
+  return { file, month, days: days.size, assets: hasQuantities };
 }
 
-export function merge(given: readonly ParsedWorkbook[]): MergedImport {
-  const inOrder = given.toSorted((a, b) => (a.month ?? '').localeCompare(b.month ?? '', 'en'));
+export function merge(workbooks: readonly ParsedWorkbook[]): MergedImport {
+  const inOrder = workbooks.toSorted((a, b) => (a.month ?? '').localeCompare(b.month ?? '', 'en'));
   const monthly = inOrder.filter(({ summary }) => !summary);
-  const notes = new Map(monthly.flatMap((book) => book.notes).map((note) => [note.d + note.text, note]));
+  const notes = new Map(monthly.flatMap((workbook) => workbook.notes).map((note) => [note.d + note.text, note]));
   return {
     days: daysOf(monthly),
     assets: [...new Set(monthly.flatMap(({ assets }) => assets?.tickers ?? []))].map(assetOf),

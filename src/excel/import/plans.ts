@@ -25,18 +25,18 @@ function unlessEmpty<V extends object>(record: V): V | null {
 /** Returns the planned share of each category in the portfolio. */
 export function parsePlan(sheet: ImportedSheet): Amounts | null {
   const row = findRowWith(sheet, LAST_LABEL_ROW, (text) => LABEL_PATTERNS.plan.test(text));
-  const label = labelsOf(sheet, row).at(-1) ?? Infinity;
+  const labelColumn = labelsOf(sheet, row).at(-1) ?? Infinity;
   const plan = createAmounts();
   for (const [column, name] of headerMap(sheet, row - 1)) {
     const share = getNumberAt(sheet, row, column) ?? Infinity;
-    if (column > label && share <= WHOLE && !LABEL_PATTERNS.planTotal.test(name)) plan[normCat(name)] = share;
+    if (column > labelColumn && share <= WHOLE && !LABEL_PATTERNS.planTotal.test(name)) plan[normCat(name)] = share;
   }
   return unlessEmpty(plan);
 }
 
-function groupShares(sheet: ImportedSheet, row: number, label: number): Amounts | null {
+function groupShares(sheet: ImportedSheet, row: number, labelColumn: number): Amounts | null {
   const shares = createAmounts();
-  for (let column = label + 1; column <= label + GROUP_COLUMNS; column++) {
+  for (let column = labelColumn + 1; column <= labelColumn + GROUP_COLUMNS; column++) {
     const ticker = toCellText(sheet.get(row - 1, column));
     const share = getNumberAt(sheet, row, column);
     if (LABEL_PATTERNS.groupTotal.test(ticker)) break;
@@ -49,9 +49,9 @@ function groupShares(sheet: ImportedSheet, row: number, label: number): Amounts 
 export function parseSubPlans(sheet: ImportedSheet): Record<string, Amounts> | null {
   const groups = Object.create(null) as Record<string, Amounts>;
   for (let row = 0; row <= LAST_LABEL_ROW; row++) {
-    for (const label of labelsOf(sheet, row)) {
-      const title = toCellText(sheet.get(row - 2, label)) || toCellText(sheet.get(row - 2, label + 1));
-      const shares = groupShares(sheet, row, label);
+    for (const labelColumn of labelsOf(sheet, row)) {
+      const title = toCellText(sheet.get(row - 2, labelColumn)) || toCellText(sheet.get(row - 2, labelColumn + 1));
+      const shares = groupShares(sheet, row, labelColumn);
       if (shares) groups[findCategoryByGroupTitle(title)] = shares;
     }
   }

@@ -12,29 +12,32 @@ const LAST_HEADER_ROW = 4;
 /** A workbook is the summary of a year if there are typically at least 20 days between its rows. */
 const SUMMARY_GAP = 20;
 
-function columnsOf(sheet: ImportedSheet, row: number, word: string): number[] {
-  return headerMap(sheet, row).flatMap(([column, text]) => (text === word ? column : []));
+function columnsOf(sheet: ImportedSheet, row: number, headerText: string): number[] {
+  return headerMap(sheet, row).flatMap(([column, text]) => (text === headerText ? column : []));
 }
 
 /** Returns null if the sheet has no such table, and an empty list if the table has no figures. */
 export function parseTotals(sheet: ImportedSheet): TotalRow[] | null {
   const header = findRowWith(sheet, LAST_HEADER_ROW, (text) => text === SHEET_LABELS.usd);
-  const under = (word: string): number[] => columnsOf(sheet, header, word);
-  const [usdColumn = -1] = under(SHEET_LABELS.usd);
-  const days = dateColumn(sheet, header + 1, usdColumn);
-  if (days < 0) return null;
+  const findColumns = (headerText: string): number[] => columnsOf(sheet, header, headerText);
+  const [usdColumn = -1] = findColumns(SHEET_LABELS.usd);
+  const dayColumn = dateColumn(sheet, header + 1, usdColumn);
+  if (dayColumn < 0) return null;
 
-  const [sale, purchase] = under(SHEET_LABELS.dollarRate);
+  const [sale, purchase] = findColumns(SHEET_LABELS.dollarRate);
   const columns: [Figure, number | undefined][] = [
-    ['pnl', under(SHEET_LABELS.changeUsd)[0]],
-    ['rub', under(SHEET_LABELS.rub)[0]],
-    ['btc', under(SHEET_LABELS.btc)[0]],
+    ['pnl', findColumns(SHEET_LABELS.changeUsd)[0]],
+    ['rub', findColumns(SHEET_LABELS.rub)[0]],
+    ['btc', findColumns(SHEET_LABELS.btc)[0]],
     ['fx', sale],
     ['fxBuy', purchase],
     // A header that spans two rows has its text in the upper one.
-    ['btcPx', under(SHEET_LABELS.bitcoinPrice)[0] ?? columnsOf(sheet, header - 1, SHEET_LABELS.bitcoinPrice).at(-1)],
+    [
+      'btcPx',
+      findColumns(SHEET_LABELS.bitcoinPrice)[0] ?? columnsOf(sheet, header - 1, SHEET_LABELS.bitcoinPrice).at(-1),
+    ],
   ];
-  return findDayRows(sheet, header + 1, days).flatMap(([row, d]) => {
+  return findDayRows(sheet, header + 1, dayColumn).flatMap(([row, d]) => {
     const usd = getNumberAt(sheet, row, usdColumn);
     if (usd === undefined) return [];
     const total: TotalRow = { d, usd };

@@ -32,24 +32,24 @@ function findTotals({ sheets, byName }: WorkbookContent): TotalRow[] {
   return [];
 }
 
-export function parseWorkbook(workbook: WorkbookContent, file: string): ParsedWorkbook {
+export function parseWorkbook(workbook: WorkbookContent, fileName: string): ParsedWorkbook {
   const totals = findTotals(workbook);
   if (totals.length === 0) {
-    throw new Error(T('В файле «{f}» не найден лист с динамикой портфеля ($, Руб, BTC)', { f: file }));
+    throw new Error(T('В файле «{f}» не найден лист с динамикой портфеля ($, Руб, BTC)', { f: fileName }));
   }
   /** Parses the first of the named sheets that the workbook has. */
-  const from = <V>(parse: (sheet: ImportedSheet) => V, ...names: string[]): V | null => {
+  const parseFirst = <V>(parse: (sheet: ImportedSheet) => V, ...names: string[]): V | null => {
     const sheet = names.map((name) => workbook.byName.get(name)).find(Boolean);
     return sheet ? parse(sheet) : null;
   };
   return {
-    file,
+    file: fileName,
     totals,
-    cats: from(parseCategories, SHEET_NAMES.categories, SHEET_NAMES.quantities),
-    assets: from(parseAssets, SHEET_NAMES.quantities),
-    plan: from(parsePlan, SHEET_NAMES.plan),
-    subPlans: from(parseSubPlans, SHEET_NAMES.subPlansMisspelt, SHEET_NAMES.subPlans),
-    notes: from(parseNotes, SHEET_NAMES.notes) ?? [],
+    cats: parseFirst(parseCategories, SHEET_NAMES.categories, SHEET_NAMES.quantities),
+    assets: parseFirst(parseAssets, SHEET_NAMES.quantities),
+    plan: parseFirst(parsePlan, SHEET_NAMES.plan),
+    subPlans: parseFirst(parseSubPlans, SHEET_NAMES.subPlansMisspelt, SHEET_NAMES.subPlans),
+    notes: parseFirst(parseNotes, SHEET_NAMES.notes) ?? [],
     month: findMainMonth(totals),
     ...(isYearSummary(totals) && { summary: true }),
   };

@@ -7,26 +7,26 @@ const BUILTIN_DATES = new Set([14, 15, 16, 17, 18, 19, 20, 21, 22, 45, 46, 47]);
 const LITERALS = /"[^"]*"|\[[^[\]]*\]|\\./g;
 
 export function isDateFormat(code: string): boolean {
-  const signs = code.replace(LITERALS, '');
-  return !/^general$|[0#?]/i.test(signs) && /[dmyhs]/i.test(signs);
+  const placeholders = code.replace(LITERALS, '');
+  return !/^general$|[0#?]/i.test(placeholders) && /[dmyhs]/i.test(placeholders);
 }
 
 /** Returns the indexes of the cell styles that show a date or a time. */
-export function findDateStyles(styles: string, allowance: ImportBudget): Set<number> {
+export function findDateStyles(stylesXml: string, budget: ImportBudget): Set<number> {
   const formats = new Set(BUILTIN_DATES);
   const dates = new Set<number>();
-  const tags = new XmlTagReader(styles);
-  const formatId = (): number => Number(tags.attribute('numFmtId'));
+  const tags = new XmlTagReader(stylesXml);
+  const readFormatId = (): number => Number(tags.attribute('numFmtId'));
   while (tags.next() && tags.name !== 'cellXfs') {
     if (tags.name !== 'numFmt') continue;
-    allowance.spend(ITEM_MEMORY_COST);
-    if (isDateFormat(tags.attribute('formatCode') ?? '')) formats.add(formatId());
+    budget.spend(ITEM_MEMORY_COST);
+    if (isDateFormat(tags.attribute('formatCode') ?? '')) formats.add(readFormatId());
   }
-  for (let place = 0; tags.next() && tags.name !== '/cellXfs';) {
+  for (let styleIndex = 0; tags.next() && tags.name !== '/cellXfs';) {
     if (tags.name !== 'xf') continue;
-    allowance.spend(ITEM_MEMORY_COST);
-    if (formats.has(formatId())) dates.add(place);
-    place++;
+    budget.spend(ITEM_MEMORY_COST);
+    if (formats.has(readFormatId())) dates.add(styleIndex);
+    styleIndex++;
   }
   return dates;
 }

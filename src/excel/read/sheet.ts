@@ -84,31 +84,26 @@ function numberOrDay({ type: t, style, value }: Spelt, shared: SharedWorkbookDat
   return isDay ? { v: excelSerialToIso(serial), t: 'd' } : { v: number, t };
 }
 
-function typed(spelt: Spelt, shared: SharedWorkbookData): ImportedCell {
-  const { type: t, value } = spelt;
+function typed(raw: Spelt, shared: SharedWorkbookData): ImportedCell {
+  const { type: t, value } = raw;
   switch (t) {
     case 's':
       return { v: value ? (shared.strings[Number(value)] ?? null) : null, t };
     case 'inlineStr':
-      return { v: spelt.inline ?? '', t };
+      return { v: raw.inline ?? '', t };
     case 'str':
     case 'e':
       return { v: value === undefined ? null : decodeCellText(value), t };
     case 'b':
       return { v: value === '1', t };
     default:
-      return numberOrDay(spelt, shared);
+      return numberOrDay(raw, shared);
   }
 }
 
-function keep(
-  sheet: ImportedSheet,
-  { r, c }: { r: number; c: number },
-  spelt: Spelt,
-  shared: SharedWorkbookData,
-): void {
-  const cell = typed(spelt, shared);
-  if (spelt.formula) cell.f = decodeCellText(spelt.formula);
+function keep(sheet: ImportedSheet, { r, c }: { r: number; c: number }, raw: Spelt, shared: SharedWorkbookData): void {
+  const cell = typed(raw, shared);
+  if (raw.formula) cell.f = decodeCellText(raw.formula);
   if ((cell.v === null && !cell.f) || r < 0 || r >= ROWS || c >= COLUMNS) return;
   // A million cells may refer to one long text, and each of them takes time to process, so the text counts for every
   // cell.
@@ -118,25 +113,25 @@ function keep(
 }
 
 function readCells(sheet: ImportedSheet, tags: XmlTagReader, shared: SharedWorkbookData): void {
-  let place = { r: 0, c: -1 };
-  let open: Spelt | null = null;
+  let position = { r: 0, c: -1 };
+  let rawCell: Spelt | null = null;
   while (tags.next() && tags.name !== '/sheetData') {
     const { name, empty } = tags;
     if (name === 'c') {
       // Cells that are ignored count, too, because reading them takes as long.
       shared.allowance.spend(ITEM_MEMORY_COST);
       const reference = tags.attribute('r');
-      const at = reference === null ? { r: place.r, c: place.c + 1 } : splitRef(reference);
-      open = at && { type: tags.attribute('t') ?? 'n', style: Number(tags.attribute('s')) };
-      place = at ?? place;
+      const at = reference === null ? { r: position.r, c: position.c + 1 } : splitRef(reference);
+      rawCell = at && { type: tags.attribute('t') ?? 'n', style: Number(tags.attribute('s')) };
+      position = at ?? position;
     }
-    if (!open) continue;
-    if (name === 'v') open.value ??= tags.text();
-    else if (name === 'f' && !empty) open.formula ??= tags.text();
-    else if (name === 'is') open.inline ??= tags.runs();
+    if (!rawCell) continue;
+    if (name === 'v') rawCell.value ??= tags.text();
+    else if (name === 'f' && !empty) rawCell.formula ??= tags.text();
+    else if (name === 'is') rawCell.inline ??= tags.runs();
     else if (name === '/c' || (name === 'c' && empty)) {
-      keep(sheet, place, open, shared);
-      open = null;
+      keep(sheet, position, rawCell, shared);
+      rawCell = null;
     }
   }
 }

@@ -22,24 +22,24 @@ const SHIFT_1904 = 1462;
  * Decodes a file of the workbook. Its length and each encoded character count against the budget before the text is
  * parsed.
  */
-function textOf(bytes: Uint8Array, allowance: ImportBudget): string {
-  allowance.spend(bytes.length);
+function textOf(bytes: Uint8Array, budget: ImportBudget): string {
+  budget.spend(bytes.length);
   const xml = utf8Decode(bytes);
   for (const code of ['&', '_x']) {
-    for (let at = xml.indexOf(code); at >= 0; at = xml.indexOf(code, at + 1)) allowance.spend(ITEM_MEMORY_COST);
+    for (let at = xml.indexOf(code); at >= 0; at = xml.indexOf(code, at + 1)) budget.spend(ITEM_MEMORY_COST);
   }
   return xml;
 }
 
 /** Converts each element with this name. */
-function each<V>(xml: string | null, name: string, allowance: ImportBudget, make: (tags: XmlTagReader) => V): V[] {
+function each<V>(xml: string | null, name: string, budget: ImportBudget, convert: (tags: XmlTagReader) => V): V[] {
   const tags = new XmlTagReader(xml ?? '');
-  const made: V[] = [];
+  const converted: V[] = [];
   while (tags.find(name)) {
-    allowance.spend(ITEM_MEMORY_COST);
-    made.push(make(tags));
+    budget.spend(ITEM_MEMORY_COST);
+    converted.push(convert(tags));
   }
-  return made;
+  return converted;
 }
 
 /**
@@ -60,29 +60,29 @@ function dateShift(workbook: string): number {
   return tags.find('workbookPr') && ['1', 'true'].includes(tags.attribute('date1904') ?? '') ? SHIFT_1904 : 0;
 }
 
-export function readWorkbook(bytes: Uint8Array, allowance = new ImportBudget()): WorkbookContent {
-  const { files } = readZip(bytes, allowance);
-  const part = (path: string | undefined): string | null => {
+export function readWorkbook(bytes: Uint8Array, budget = new ImportBudget()): WorkbookContent {
+  const { files } = readZip(bytes, budget);
+  const readPart = (path: string | undefined): string | null => {
     const entry = path ? files.get(path) : null;
-    return entry ? textOf(entry.read(), allowance) : null;
+    return entry ? textOf(entry.read(), budget) : null;
   };
-  const workbook = part('xl/workbook.xml');
+  const workbook = readPart('xl/workbook.xml');
   if (workbook === null) throw new Error(T('Это не книга Excel (.xlsx)'));
 
   const paths = new Map(
-    each(part('xl/_rels/workbook.xml.rels'), 'Relationship', allowance, (tags) => [
+    each(readPart('xl/_rels/workbook.xml.rels'), 'Relationship', budget, (tags) => [
       tags.attribute('Id'),
       pathOf(tags.attribute('Target') ?? ''),
     ]),
   );
   const shared: SharedWorkbookData = {
-    strings: each(part('xl/sharedStrings.xml'), 'si', allowance, (tags) => tags.runs()),
-    dateStyles: findDateStyles(part('xl/styles.xml') ?? '', allowance),
+    strings: each(readPart('xl/sharedStrings.xml'), 'si', budget, (tags) => tags.runs()),
+    dateStyles: findDateStyles(readPart('xl/styles.xml') ?? '', budget),
     dateShift: dateShift(workbook),
-    allowance,
+    allowance: budget,
   };
-  const sheets = each(workbook, 'sheet', allowance, (tags) => {
-    const xml = part(paths.get(tags.attribute('r:id') ?? tags.attribute('id')));
+  const sheets = each(workbook, 'sheet', budget, (tags) => {
+    const xml = readPart(paths.get(tags.attribute('r:id') ?? tags.attribute('id')));
     if (xml === null) return [];
     const sheet = new ImportedSheet(decodeCellText(tags.attribute('name') ?? ''), tags.attribute('state') ?? 'visible');
     readSheetCells(sheet, xml, shared);

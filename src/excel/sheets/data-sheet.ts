@@ -78,14 +78,14 @@ function way(name: string, sign: string, title: string, text: string, primary = 
     <span><span class="row-t">${title}</span><span class="row-s">${text}</span></span>${icon('chevR')}</button>`;
 }
 
-function section(title: string, ...ways: Markup[]): Markup {
-  return html`<section class="data-ways"><h3>${title}</h3><div class="rows">${ways}</div></section>`;
+function section(title: string, ...actions: Markup[]): Markup {
+  return html`<section class="data-ways"><h3>${title}</h3><div class="rows">${actions}</div></section>`;
 }
 
 export function dataSheet(): void {
   const doc = requireOpenDiary();
   const warning = onlyHere();
-  const out = section(
+  const exportSection = section(
     T('Экспорт'),
     way(
       'backup',
@@ -96,13 +96,13 @@ export function dataSheet(): void {
     ),
     way('excel', 'download', T('Экспорт в Excel'), T('Книга в формате ваших таблиц: активы, динамика, операции')),
   );
-  const back = section(
+  const importSection = section(
     T('Импорт'),
     way('restore', 'upload', T('Восстановить из копии'), T('Вернуть все данные из файла .json')),
   );
   const sheet = openSheet({
     title: T('Экспорт и импорт'),
-    body: html`<div class="form">${figures(doc)}<p class="data-history">${history(doc)}</p>${whereItLies(warning)}${out}${back}</div>`,
+    body: html`<div class="form">${figures(doc)}<p class="data-history">${history(doc)}</p>${whereItLies(warning)}${exportSection}${importSection}</div>`,
     buttons: [{ text: T('Закрыть'), onClick: (self) => self.close() }],
   });
   sheet.body.addEventListener('click', (event) => {

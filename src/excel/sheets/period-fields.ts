@@ -18,7 +18,7 @@ export type PeriodPreset = 'm0' | 'm1' | 'q' | 'y' | 'all';
 export type DayRange = [from: Day, to: Day];
 
 /** `firstDay` is the beginning of the period "all". */
-export function getPresetRange(preset: PeriodPreset, since: Day = engine.firstDate()): DayRange {
+export function getPresetRange(preset: PeriodPreset, firstDay: Day = engine.firstDate()): DayRange {
   const now = dayNow();
   const endOfLastMonth = addDays(firstOfMonth(now), -1);
   const days: Record<PeriodPreset, DayRange> = {
@@ -26,24 +26,24 @@ export function getPresetRange(preset: PeriodPreset, since: Day = engine.firstDa
     m1: [firstOfMonth(endOfLastMonth), endOfLastMonth],
     q: [addDays(now, -91), now],
     y: [`${now.slice(0, 4)}-01-01`, now],
-    all: [since, now],
+    all: [firstDay, now],
   };
   return days[preset];
 }
 
-function dayField(label: string, name: string, day: Day, since: Day): Markup {
+function dayField(label: string, name: string, day: Day, firstDay: Day): Markup {
   return html`<label class="field"><span class="field-l">${label}</span><span class="in">
-    <input type="date" name="${name}" value="${day}" min="${since}" max="${dayNow()}">${icon('calendar')}</span></label>`;
+    <input type="date" name="${name}" value="${day}" min="${firstDay}" max="${dayNow()}">${icon('calendar')}</span></label>`;
 }
 
 export function renderPeriodFields(
   presets: readonly [PeriodPreset, string][],
   active: PeriodPreset | null,
   [from, to]: DayRange,
-  since: Day = engine.firstDate(),
+  firstDay: Day = engine.firstDate(),
 ): Markup {
   return html`${chips(presets, active, 'preset')}
-    <div class="two">${dayField(T('С'), 'from', from, since)}${dayField(T('По'), 'to', to, since)}</div>`;
+    <div class="two">${dayField(T('С'), 'from', from, firstDay)}${dayField(T('По'), 'to', to, firstDay)}</div>`;
 }
 
 const fields = (body: HTMLElement): HTMLInputElement[] => $$<HTMLInputElement>('input[type="date"]', body);
@@ -63,15 +63,15 @@ export function readValidPeriod(body: HTMLElement): DayRange | null {
 }
 
 /** Handles clicks on the buttons and input in the fields. After a manual input no button is selected. */
-export function bindPeriodFields(body: HTMLElement, changed?: () => void): void {
-  const mark = (chosen: Element | null): void => {
+export function bindPeriodFields(body: HTMLElement, onChange?: () => void): void {
+  const markPreset = (chosen: Element | null): void => {
     for (const chip of $$('[data-preset]', body)) {
       chip.classList.toggle('active', chip === chosen);
       chip.setAttribute('aria-pressed', String(chip === chosen));
     }
-    changed?.();
+    onChange?.();
   };
-  body.addEventListener('input', () => mark(null));
+  body.addEventListener('input', () => markPreset(null));
   body.addEventListener('click', (event) => {
     const chip = closestTarget(event, '[data-preset]');
     const [from, to] = fields(body);
@@ -79,6 +79,6 @@ export function bindPeriodFields(body: HTMLElement, changed?: () => void): void 
     const [start, end] = getPresetRange(chip.dataset['preset'] as PeriodPreset, from.min);
     from.value = start < from.min ? from.min : start;
     to.value = end;
-    mark(chip);
+    markPreset(chip);
   });
 }

@@ -14,7 +14,7 @@ import { dayNow, addDays } from '../../foundation/time/days';
 export function periodPicker(
   from: Day | null | undefined,
   to: Day | null | undefined,
-  apply: (from: Day, to: Day) => void,
+  onApply: (from: Day, to: Day) => void,
 ): void {
   const presets: [PeriodPreset, string][] = [
     ['m0', T('Этот месяц')],
@@ -37,7 +37,7 @@ export function periodPicker(
           const days = readValidPeriod(self.body);
           if (!days) return;
           self.close();
-          apply(...days);
+          onApply(...days);
         },
       },
     ],

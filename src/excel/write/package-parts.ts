@@ -59,9 +59,9 @@ export function buildAppPropertiesXml(): XmlFragment {
 }
 
 /** `printTitles` has, for each sheet, the rows and columns to repeat on every printed page, or null. */
-export function buildWorkbookXml(names: readonly string[], heads: readonly (string | null)[]): XmlFragment {
-  const repeated = heads.flatMap((head, i) =>
-    head ? xml`<definedName name="_xlnm.Print_Titles" localSheetId="${i}">${head}</definedName>` : [],
+export function buildWorkbookXml(names: readonly string[], printTitles: readonly (string | null)[]): XmlFragment {
+  const repeated = printTitles.flatMap((printTitle, i) =>
+    printTitle ? xml`<definedName name="_xlnm.Print_Titles" localSheetId="${i}">${printTitle}</definedName>` : [],
   );
   return xml`<workbook xmlns="${XML_NAMESPACES.sheet}" xmlns:r="${XML_NAMESPACES.links}">
     <bookViews><workbookView xWindow="0" yWindow="0" windowWidth="28800" windowHeight="15000" activeTab="0"/></bookViews>

@@ -24,22 +24,22 @@ function ascending(places: Iterable<number>): number[] {
 /**
  * Concatenates strings instead of using the XML template for speed, because a long history has half a million cells.
  */
-function cellXml(reference: string, { v, s, f }: ExportedCell, stringIndex: StringIndex): string {
+function cellXml(reference: string, { v, s, f }: ExportedCell, getStringIndex: StringIndex): string {
   const start = s ? `<c r="${reference}" s="${s}"` : `<c r="${reference}"`;
   const formula = f ? `<f>${escapeXml(f.replace(/^=/, ''))}</f>` : '';
   if (isNumber(v)) return `${start}>${formula}<v>${v}</v></c>`;
   if (typeof v === 'boolean') return `${start} t="b">${formula}<v>${Number(v)}</v></c>`;
   if (typeof v === 'string' && f) return `${start} t="str">${formula}<v>${escapeXml(v)}</v></c>`;
-  if (typeof v === 'string' && v) return `${start} t="s"><v>${stringIndex(v)}</v></c>`;
+  if (typeof v === 'string' && v) return `${start} t="s"><v>${getStringIndex(v)}</v></c>`;
   return f ? `${start}>${formula}</c>` : `${start}/>`;
 }
 
-function rowXml({ rows, heights }: ExportedSheet, row: number, stringIndex: StringIndex): string {
+function rowXml({ rows, heights }: ExportedSheet, row: number, getStringIndex: StringIndex): string {
   const number = String(row + 1);
   const pieces = [xml`<row r="${number}"${heights.has(row) && xml` ht="${heights.get(row)}" customHeight="1"`}>`.text];
   // `forEach` skips the columns without a cell.
   rows.get(row)?.forEach((cell, column) => {
-    pieces.push(cellXml(idxToCol(column) + number, cell, stringIndex));
+    pieces.push(cellXml(idxToCol(column) + number, cell, getStringIndex));
   });
   return `${pieces.join('')}</row>`;
 }
@@ -73,9 +73,9 @@ export function countPagesAcross({ cols }: ExportedSheet): number {
 const ROWS_AT_ONCE = 50;
 
 /** Encodes a few rows at a time, because a long sheet as a single text would take several times its size in memory. */
-export function encodeSheetXml(sheet: ExportedSheet, selected: boolean, stringIndex: StringIndex): Bytes {
+export function encodeSheetXml(sheet: ExportedSheet, isSelected: boolean, getStringIndex: StringIndex): Bytes {
   const tab = rgb(sheet.tab, '');
-  const shown = [sheet.noGrid && xml` showGridLines="0"`, selected && xml` tabSelected="1"`];
+  const shown = [sheet.noGrid && xml` showGridLines="0"`, isSelected && xml` tabSelected="1"`];
   const widths = ascending(sheet.cols.keys()).map(
     (column) => xml`<col min="${column + 1}" max="${column + 1}" width="${sheet.cols.get(column)}" customWidth="1"/>`,
   );
@@ -96,7 +96,7 @@ export function encodeSheetXml(sheet: ExportedSheet, selected: boolean, stringIn
   const rows = ascending(new Set([...sheet.rows.keys(), ...sheet.heights.keys()]));
   const pieces = [utf8Encode(part(head))];
   for (let from = 0; from < rows.length; from += ROWS_AT_ONCE) {
-    const some = rows.slice(from, from + ROWS_AT_ONCE).map((row) => rowXml(sheet, row, stringIndex));
+    const some = rows.slice(from, from + ROWS_AT_ONCE).map((row) => rowXml(sheet, row, getStringIndex));
     pieces.push(utf8Encode(some.join('')));
   }
   return concatenateBytes([...pieces, utf8Encode(foot.text)]);

@@ -36,20 +36,20 @@ const linksOf = ([, path]: PackagePart): string => path.replace(/[^/]+$/, '_rels
 /**
  * Adds the charts of all sheets to the archive. Returns the files of all sheets, each followed by those of its charts.
  */
-function addCharts(sheets: readonly ExportedSheet[], add: Add): PackagePart[] {
+function addCharts(sheets: readonly ExportedSheet[], addPart: Add): PackagePart[] {
   let drawings = 0;
   let charts = 0;
   return sheets.flatMap((sheet, i) => {
     if (sheet.charts.length === 0) return [sheetPart(i)];
     const drawing: PackagePart = ['drawing', `xl/drawings/drawing${++drawings}.xml`];
-    add(linksOf(sheetPart(i)), buildRelationshipsXml([fromBeside(drawing)]));
+    addPart(linksOf(sheetPart(i)), buildRelationshipsXml([fromBeside(drawing)]));
     const drawn = sheet.charts.map((chart): PackagePart => {
       const path = `xl/charts/chart${++charts}.xml`;
-      add(path, buildChartXml(chart));
+      addPart(path, buildChartXml(chart));
       return ['chart', path];
     });
-    add(drawing[1], buildDrawingXml(sheet.charts));
-    add(linksOf(drawing), buildRelationshipsXml(drawn.map(fromBeside)));
+    addPart(drawing[1], buildDrawingXml(sheet.charts));
+    addPart(linksOf(drawing), buildRelationshipsXml(drawn.map(fromBeside)));
     return [sheetPart(i), drawing, ...drawn];
   });
 }
@@ -95,30 +95,30 @@ export class Workbook {
 
   #archive(): Writer {
     const archive = new Writer();
-    const add: Add = (path, content) => archive.add(path, part(content));
+    const addPart: Add = (path, content) => archive.add(path, part(content));
     const { sheets } = this;
-    const ofSheets = addCharts(sheets, add);
-    add('[Content_Types].xml', buildContentTypesXml([WORKBOOK, STYLES, STRINGS, CORE, APP, ...ofSheets]));
-    add('_rels/.rels', buildRelationshipsXml([WORKBOOK, CORE, APP]));
-    add(CORE[1], buildCorePropertiesXml(new Date()));
-    add(APP[1], buildAppPropertiesXml());
-    add(
+    const sheetParts = addCharts(sheets, addPart);
+    addPart('[Content_Types].xml', buildContentTypesXml([WORKBOOK, STYLES, STRINGS, CORE, APP, ...sheetParts]));
+    addPart('_rels/.rels', buildRelationshipsXml([WORKBOOK, CORE, APP]));
+    addPart(CORE[1], buildCorePropertiesXml(new Date()));
+    addPart(APP[1], buildAppPropertiesXml());
+    addPart(
       WORKBOOK[1],
       buildWorkbookXml(
         sheets.map(({ name }) => name),
         sheets.map(printedHead),
       ),
     );
-    add(
+    addPart(
       linksOf(WORKBOOK),
       buildRelationshipsXml([...sheets.map((_, i) => sheetPart(i)), STYLES, STRINGS].map(fromWorkbook)),
     );
-    const stringIndex = this.str.bind(this);
+    const getStringIndex = this.str.bind(this);
     for (const [i, sheet] of sheets.entries())
-      archive.add(sheetPart(i)[1], encodeSheetXml(sheet, i === 0, stringIndex));
-    add(STYLES[1], this.styles.xml());
+      archive.add(sheetPart(i)[1], encodeSheetXml(sheet, i === 0, getStringIndex));
+    addPart(STYLES[1], this.styles.xml());
     // The texts are written last, because they are collected while the sheets are encoded.
-    add(STRINGS[1], buildSharedStringsXml(this.#strings.all()));
+    addPart(STRINGS[1], buildSharedStringsXml(this.#strings.all()));
     return archive;
   }
 }

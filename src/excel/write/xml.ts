@@ -33,11 +33,11 @@ export function escapeXml(text: string): string {
     .replace(SPECIAL, (sign) => SPELLING[sign] ?? sign);
 }
 
-function spelt(hole: Hole): string {
-  if (hole instanceof XmlFragment) return hole.text;
-  if (typeof hole === 'string') return escapeXml(hole);
-  if (typeof hole === 'number') return String(hole);
-  return hole ? hole.map(spelt).join('') : '';
+function spelt(value: Hole): string {
+  if (value instanceof XmlFragment) return value.text;
+  if (typeof value === 'string') return escapeXml(value);
+  if (typeof value === 'number') return String(value);
+  return value ? value.map(spelt).join('') : '';
 }
 
 const unindented = new WeakMap<TemplateStringsArray, string[]>();
@@ -46,11 +46,11 @@ const unindented = new WeakMap<TemplateStringsArray, string[]>();
  * Builds XML from a template. Line breaks in the template are removed between tags and replaced by a space inside a
  * tag.
  */
-export function xml(pieces: TemplateStringsArray, ...holes: Hole[]): XmlFragment {
-  const own =
+export function xml(pieces: TemplateStringsArray, ...values: Hole[]): XmlFragment {
+  const strings =
     unindented.get(pieces) ?? pieces.map((piece) => piece.replace(/\n\s*(?=<|$)/g, '').replace(/\n\s*/g, ' '));
-  unindented.set(pieces, own);
-  return new XmlFragment(own.reduce((text, piece, i) => text + spelt(holes[i - 1]) + piece));
+  unindented.set(pieces, strings);
+  return new XmlFragment(strings.reduce((text, piece, i) => text + spelt(values[i - 1]) + piece));
 }
 
 /** Returns the complete text of an XML file. */

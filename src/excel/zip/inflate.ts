@@ -17,7 +17,7 @@ export function createDamagedZipError(cause?: unknown): Error {
 /**
  * Unpacks raw DEFLATE data. The size is checked while unpacking, because the size stated in the archive may be wrong.
  */
-export function inflateRaw(bytes: Uint8Array, allowance = new ImportBudget()): Uint8Array {
+export function inflateRaw(bytes: Uint8Array, budget = new ImportBudget()): Uint8Array {
   if (bytes.length === 0) throw createDamagedZipError();
   const pieces: Uint8Array[] = [];
   let size = 0;
@@ -25,17 +25,17 @@ export function inflateRaw(bytes: Uint8Array, allowance = new ImportBudget()): U
     pieces.push(piece);
     size += piece.length;
   });
-  for (let at = 0, silent = 0, last = false; !last; at += SLICE) {
+  for (let at = 0, slicesWithoutOutput = 0, last = false; !last; at += SLICE) {
     const before = size;
-    last = at + SLICE >= bytes.length || silent === SILENT_SLICES;
+    last = at + SLICE >= bytes.length || slicesWithoutOutput === SILENT_SLICES;
     try {
       stream.push(bytes.subarray(at, at + SLICE), last);
     } catch (error) {
       throw createDamagedZipError(error);
     }
-    allowance.spend(UNPACKING_COST * (size - before));
+    budget.spend(UNPACKING_COST * (size - before));
     if (size > MAX_ENTRY_BYTES) throw createTooLargeError();
-    silent = size === before ? silent + 1 : 0;
+    slicesWithoutOutput = size === before ? slicesWithoutOutput + 1 : 0;
   }
   return concatenateBytes(pieces);
 }

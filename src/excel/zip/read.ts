@@ -106,8 +106,8 @@ function recordEnd(archive: Archive, at: number): number {
 }
 
 /** Lists the entries of an archive. An entry is unpacked only when it is read. */
-export function readZip(bytes: Uint8Array, allowance = new ImportBudget()): ZipListing {
-  const archive = new Archive(bytes, allowance);
+export function readZip(bytes: Uint8Array, budget = new ImportBudget()): ZipListing {
+  const archive = new Archive(bytes, budget);
   const end = findEnd(archive);
   const listing: ZipListing = { names: [], files: new Map() };
   let next = archive.u32(end + 16);

@@ -95,19 +95,19 @@ class Body implements AssetBody {
 
   refresh(): void {
     if (this.dead) return;
-    const { asset, cat } = this;
+    const { asset, cat: category } = this;
     const row = findAssetRow(asset);
     this.incomplete = hasMissingFigures(asset, row);
-    const top = createPriceRenderer(asset, row);
-    const rest = [
+    const renderPrice = createPriceRenderer(asset, row);
+    const sections = [
       renderSplitNotice(asset),
       exSpread(asset),
       marketListingHtml(asset, this.listings ?? ex.aggregateInfo(asset.sym ?? '')),
-      cat && renderCategoryHolding(asset, cat, row),
+      category && renderCategoryHolding(asset, category, row),
       !(row && row.q > UNIT_EPSILON) && renderClosedPosition(asset.id, this.history.records),
       row && renderPosition(row),
     ];
-    this.head = (price) => html`${top(price)}${rest}`;
+    this.head = (price) => html`${renderPrice(price)}${sections}`;
     this.drawPrice();
   }
 
@@ -115,16 +115,16 @@ class Body implements AssetBody {
     if (this.dead) return;
     this.dead = true;
     this.chart?.destroy();
-    for (const end of this.unsubscribe) end();
+    for (const unsubscribe of this.unsubscribe) unsubscribe();
     this.watched.stopWatching();
   }
 
-  private part(name: string): HTMLElement | null {
-    return $(`[data-part="${name}"]`, this.root);
+  private part(partName: string): HTMLElement | null {
+    return $(`[data-part="${partName}"]`, this.root);
   }
 
-  private draw(name: string, markup: Markup): void {
-    const part = this.dead ? null : this.part(name);
+  private draw(partName: string, markup: Markup): void {
+    const part = this.dead ? null : this.part(partName);
     if (part && renew(part, markup)) fitAll(part);
   }
 
@@ -165,12 +165,12 @@ class Body implements AssetBody {
     }
   }
 
-  private press(pressed: Element): void {
-    const { asset, cat } = this;
+  private press(clicked: Element): void {
+    const { asset, cat: category } = this;
     const { close, reopen } = this.options;
-    if (this.dead || QZ.staking?.handleClick(pressed, close)) return;
+    if (this.dead || QZ.staking?.handleClick(clicked, close)) return;
     const { entry, split, delasset, apicat, more, all, delop, card, act, stakeend, op } =
-      pressed.closest('button')?.dataset ?? {};
+      clicked.closest('button')?.dataset ?? {};
     if (apicat !== undefined || delop || card || act) haptic();
     if (act || stakeend || op) close?.();
 
@@ -181,7 +181,7 @@ class Body implements AssetBody {
     else if (all !== undefined) this.drawHistory({ all: true });
     else if (delop) deleteOp(delop, reopen);
     else if (card) tradeCard(card);
-    else if (act) runAssetAction(act, asset, cat);
+    else if (act) runAssetAction(act, asset, category);
     else if (stakeend) QZ.staking?.detail(stakeend);
     else if (op) opForm(null, op);
     else if (more !== undefined) {

@@ -12,20 +12,25 @@ export function hasChart(asset: Asset): boolean {
 }
 
 export function createAssetChart(host: HTMLElement, asset: Asset): AssetChart {
-  const common = { assetId: asset.id, title: asset.ticker, tf: '4h' };
-  const avg = (): number | null => engine.avgPrice(asset.id);
+  const sharedOptions = { assetId: asset.id, title: asset.ticker, tf: '4h' };
+  const getAveragePrice = (): number | null => engine.avgPrice(asset.id);
   if (!engine.isTv(asset)) {
-    const sym = asset.sym ?? '';
+    const symbol = asset.sym ?? '';
     const source = asset.source && ex.is(asset.source) ? asset.source : 'mexc';
-    return new AssetChart(host, { ...common, inst: candles.instrument(source, sym), sym, avg });
+    return new AssetChart(host, {
+      ...sharedOptions,
+      inst: candles.instrument(source, symbol),
+      sym: symbol,
+      avg: getAveragePrice,
+    });
   }
-  const cur = asset.cur || 'USD';
+  const currency = asset.cur || 'USD';
   void app.tvTick();
   return new AssetChart(host, {
-    ...common,
+    ...sharedOptions,
     inst: candles.instrument('tv', asset.tv ?? ''),
-    fmt: (p, like) => tv.fmt({ p, cur }, asset.tvType, like),
+    fmt: (p, like) => tv.fmt({ p, cur: currency }, asset.tvType, like),
     // The average purchase price is in dollars, so it isn't shown on a chart in another currency.
-    avg: cur === 'USD' ? avg : () => null,
+    avg: currency === 'USD' ? getAveragePrice : () => null,
   });
 }

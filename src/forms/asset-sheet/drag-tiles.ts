@@ -28,7 +28,7 @@ export function dragTiles(container: HTMLElement, asset: Asset, redraw: () => vo
   let drag: Drag | null = null;
   let endedAt = -Infinity;
 
-  function start(): void {
+  function startDrag(): void {
     if (!drag || !drag.tile.isConnected) return;
     drag.started = true;
     drag.tile.classList.add('carried');
@@ -41,11 +41,11 @@ export function dragTiles(container: HTMLElement, asset: Asset, redraw: () => vo
     haptic();
   }
 
-  function end(): void {
+  function endDrag(): void {
     if (!drag) return;
-    const { tile, over, hold, started } = drag;
+    const { tile, over, hold: holdTimer, started } = drag;
     drag = null;
-    if (hold) clearTimeout(hold);
+    if (holdTimer) clearTimeout(holdTimer);
     if (started) endedAt = performance.now();
     tile.classList.remove('carried');
     tile.style.removeProperty('transform');
@@ -53,46 +53,47 @@ export function dragTiles(container: HTMLElement, asset: Asset, redraw: () => vo
     container.classList.remove('dragging');
   }
 
-  function follow(carried: Drag, { clientX, clientY }: PointerEvent): void {
-    carried.tile.style.transform = `translate(${clientX - carried.x}px, ${clientY - carried.y}px) scale(1.04)`;
-    const under = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>(MOVABLE) ?? null;
-    carried.over?.classList.remove('target');
-    carried.over = under !== carried.tile && container.contains(under) ? under : null;
-    carried.over?.classList.add('target');
+  function moveTile(currentDrag: Drag, { clientX, clientY }: PointerEvent): void {
+    currentDrag.tile.style.transform = `translate(${clientX - currentDrag.x}px, ${clientY - currentDrag.y}px) scale(1.04)`;
+    const tileUnderPointer = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>(MOVABLE) ?? null;
+    currentDrag.over?.classList.remove('target');
+    currentDrag.over =
+      tileUnderPointer !== currentDrag.tile && container.contains(tileUnderPointer) ? tileUnderPointer : null;
+    currentDrag.over?.classList.add('target');
   }
 
   container.addEventListener('pointerdown', ({ target, button, pointerId, pointerType, clientX, clientY }) => {
     const tile = (target as Element).closest<HTMLElement>(MOVABLE);
     if (!tile || button !== 0 || drag?.started) return;
-    end();
-    const hold = pointerType === 'touch' ? setTimeout(start, HOLD_MS) : null;
-    drag = { tile, pointer: pointerId, x: clientX, y: clientY, hold, started: false, over: null };
+    endDrag();
+    const holdTimer = pointerType === 'touch' ? setTimeout(startDrag, HOLD_MS) : null;
+    drag = { tile, pointer: pointerId, x: clientX, y: clientY, hold: holdTimer, started: false, over: null };
   });
   container.addEventListener('pointermove', (event) => {
     if (drag?.pointer !== event.pointerId) return;
     if (!drag.started) {
-      const moved = Math.hypot(event.clientX - drag.x, event.clientY - drag.y);
+      const distance = Math.hypot(event.clientX - drag.x, event.clientY - drag.y);
       // The mouse button may have been released outside the container.
-      if (drag.hold ? moved > FINGER_SLOP : event.buttons === 0) end();
-      else if (!drag.hold && moved >= MOUSE_SLOP) start();
+      if (drag.hold ? distance > FINGER_SLOP : event.buttons === 0) endDrag();
+      else if (!drag.hold && distance >= MOUSE_SLOP) startDrag();
     }
-    if (drag?.started) follow(drag, event);
+    if (drag?.started) moveTile(drag, event);
   });
   container.addEventListener('pointerup', ({ pointerId }) => {
     if (drag?.pointer !== pointerId) return;
-    const [dragged, target] = [drag.tile.dataset['act'], drag.over?.dataset['act']];
-    end();
-    if (dragged && target && moveAssetAction(asset, dragged, target)) redraw();
+    const [draggedAction, target] = [drag.tile.dataset['act'], drag.over?.dataset['act']];
+    endDrag();
+    if (draggedAction && target && moveAssetAction(asset, draggedAction, target)) redraw();
   });
   container.addEventListener('pointercancel', ({ pointerId }) => {
-    if (drag?.pointer === pointerId) end();
+    if (drag?.pointer === pointerId) endDrag();
   });
 
-  const whileCarrying = (event: Event): void => {
+  const preventDuringDrag = (event: Event): void => {
     if (drag?.started && event.cancelable) event.preventDefault();
   };
-  container.addEventListener('touchmove', whileCarrying, { passive: false });
-  container.addEventListener('contextmenu', whileCarrying);
+  container.addEventListener('touchmove', preventDuringDrag, { passive: false });
+  container.addEventListener('contextmenu', preventDuringDrag);
   container.addEventListener('click', (event) => {
     if (performance.now() - endedAt < CLICK_MS) event.stopPropagation();
   });

@@ -15,21 +15,21 @@ import { hasFinePointer } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { fmtDate } from '../../foundation/time/date-text';
 
-export function entryPrice(asset: Asset, changed: () => void): void {
+export function entryPrice(asset: Asset, onChange: () => void): void {
   // A combined portfolio is rebuilt from its members and would lose the price.
   if (sumpf.isSum() && refuseManualEntry()) return;
   const row = findAssetRow(asset, null);
-  const byHistory: SheetButton = {
+  const useHistoryButton: SheetButton = {
     text: T('По истории'),
     icon: 'refresh',
-    onClick: () => store(null, T('Цена считается по истории')),
+    onClick: () => saveAveragePrice(null, T('Цена считается по истории')),
   };
   const sheet = openSheet({
     title: T('Средняя цена покупки {t}', { t: asset.ticker }),
     cls: 'confirm-sheet',
     stack: true,
     buttons: [
-      ...(engine.asset(asset.id)?.entry ? [byHistory] : []),
+      ...(engine.asset(asset.id)?.entry ? [useHistoryButton] : []),
       { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save },
     ],
   });
@@ -37,24 +37,24 @@ export function entryPrice(asset: Asset, changed: () => void): void {
   const price = numbers.add(row?.avg ?? null, fmtPx);
 
   function draw(): void {
-    const about = T(
+    const explanation = T(
       'По умолчанию цена считается по истории: с первого отчёта с количеством активов ({d}) и дальше по операциям. Если вы знаете свою настоящую цену покупки, впишите её — «С покупки» будет считаться от неё, а следующие покупки и продажи изменят её как обычно.',
       { d: row?.since ? fmtDate(row.since, 'num') : '—' },
     );
     numbers.draw(
-      html`<div class="form">${price.field({ label: T('Ваша средняя цена, $'), money: '$' })}<p class="hint">${about}</p></div>`,
+      html`<div class="form">${price.field({ label: T('Ваша средняя цена, $'), money: '$' })}<p class="hint">${explanation}</p></div>`,
     );
   }
 
-  function store(avg: number | null, done: string): void {
-    engine.setEntryPrice(asset.id, avg);
+  function saveAveragePrice(averagePrice: number | null, successMessage: string): void {
+    engine.setEntryPrice(asset.id, averagePrice);
     sheet.close();
-    void app.afterDataChange(done);
-    changed();
+    void app.afterDataChange(successMessage);
+    onChange();
   }
 
   function save(): void {
-    if (isPositiveAmount(price.value)) store(price.value, T('Цена покупки сохранена'));
+    if (isPositiveAmount(price.value)) saveAveragePrice(price.value, T('Цена покупки сохранена'));
     else numbers.refuse(price, T('Укажите цену'));
   }
 

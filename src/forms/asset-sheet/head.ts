@@ -20,8 +20,8 @@ import { line, priceText, unitsText, valueText } from '../removal/held-list';
 import { pct } from '../../foundation/text/numbers';
 
 /** Returns the asset's row with its value and gains; null for an asset that isn't held. */
-export function findAssetRow({ id }: Asset, cur: string | null = app.displayCur()): AssetRow | null {
-  return (app.live && getDisplayedAssetRows(app.live, cur).find((row) => row.id === id)) ?? null;
+export function findAssetRow({ id }: Asset, currency: string | null = app.displayCur()): AssetRow | null {
+  return (app.live && getDisplayedAssetRows(app.live, currency).find((row) => row.id === id)) ?? null;
 }
 
 /** Whether a price, an exchange rate or the change of the day is still missing and may arrive in a moment. */
@@ -37,15 +37,15 @@ export function findExchangeInstrument(asset: Asset): Instrument | null {
 }
 
 /** Returns the real-time price of the asset's chart, which changes with every trade, or else the last polled price. */
-export function getDisplayedPrice(asset: Asset, inst: Instrument | null): number | null {
-  const running = inst && !lacksQuote(asset.id) ? getRealTimePrice(inst).current : null;
-  return asset.kind === 'market' ? (running ?? livePrice(asset.id)) : 1;
+export function getDisplayedPrice(asset: Asset, instrument: Instrument | null): number | null {
+  const realTimePrice = instrument && !lacksQuote(asset.id) ? getRealTimePrice(instrument).current : null;
+  return asset.kind === 'market' ? (realTimePrice ?? livePrice(asset.id)) : 1;
 }
 
 function priceLine(price: number | null): Markup {
   const hasRate = engine.isFiat(app.displayCur()) && vc.conv(1, app.live) !== null;
-  const inOwnMoney = price && hasRate && html` <small>≈ ${vc.price(price, app.live)}</small>`;
-  return html`<p class="fig" data-fit="14">${priceText(price)}${inOwnMoney}</p>`;
+  const inDisplayCurrency = price && hasRate && html` <small>≈ ${vc.price(price, app.live)}</small>`;
+  return html`<p class="fig" data-fit="14">${priceText(price)}${inDisplayCurrency}</p>`;
 }
 
 function source(asset: Asset): MarkupPart[] {
@@ -65,20 +65,20 @@ function source(asset: Asset): MarkupPart[] {
  */
 export function createPriceRenderer(asset: Asset, row: AssetRow | null): (price: number | null) => Markup {
   const badge = coin(asset);
-  const [from, ...others] = source(asset);
+  const [mainSource, ...details] = source(asset);
   // The change of the dollar price, as in the asset's chart. The display currency itself has no change.
   const { p = 0, pricePct = null } = (isDisplayCurrency(asset) ? row : row && findAssetRow(asset, null)) ?? {};
   return (price) => {
     const change = pricePct !== null && price && p ? adjustChangeToPrice(price, pricePct, p) : pricePct;
     const pill = row && vc.pctPill(change);
     const unquoted = lacksQuote(asset.id) && html`<span class="badge">${T('нет котировки')}</span> `;
-    return html`<div class="asset-price">${badge}${priceLine(price)}${pill}<p class="hint">${renderDotSeparatedList([[unquoted, from], ...others])}</p></div>`;
+    return html`<div class="asset-price">${badge}${priceLine(price)}${pill}<p class="hint">${renderDotSeparatedList([[unquoted, mainSource], ...details])}</p></div>`;
   };
 }
 
-export function renderCategoryHolding({ id }: Asset, cat: string, row: AssetRow | null): Markup {
-  const units = engine.catQty(cat, id);
+export function renderCategoryHolding({ id }: Asset, category: string, row: AssetRow | null): Markup {
+  const units = engine.catQty(category, id);
   const more = row && Math.abs(row.q - units) > 1e-9 && line(T('Всего в портфеле'), unitsText(id, row.q));
-  return html`<dl class="slip">${line(T('В категории «{c}»', { c: T(cat) }), unitsText(id, units))}
+  return html`<dl class="slip">${line(T('В категории «{c}»', { c: T(category) }), unitsText(id, units))}
     ${line(T('Стоимость'), valueText(units, pxOf(id)))}${more}</dl>`;
 }

@@ -18,18 +18,20 @@ export interface HistoryOptions {
   locked: boolean;
 }
 
-function touches(record: JournalRecord, id: string): boolean {
-  if (record.asset === id || isStakeRecord(record)) return record.asset === id;
+function touches(record: JournalRecord, assetId: string): boolean {
+  if (record.asset === assetId || isStakeRecord(record)) return record.asset === assetId;
   return (
-    record.toAsset === id || record.fund === id || (record.type === 'compose' && Object.hasOwn(record.parts ?? {}, id))
+    record.toAsset === assetId ||
+    record.fund === assetId ||
+    (record.type === 'compose' && Object.hasOwn(record.parts ?? {}, assetId))
   );
 }
 
-export function getAssetRecords(id: string): JournalRecord[] {
+export function getAssetRecords(assetId: string): JournalRecord[] {
   const records = [...(engine.get()?.ops ?? []), ...engine.stakeJournal()];
   // Operations of the same time are in the reverse order of the diary, too.
   return records
-    .filter((record) => touches(record, id))
+    .filter((record) => touches(record, assetId))
     .toReversed()
     .toSorted(compareNewestFirst);
 }
@@ -42,8 +44,8 @@ export function renderHistoryHeader(records: readonly JournalRecord[]): Markup {
   return html`<div class="asset-section"><h3 class="title">${title}</h3>${filter}</div>`;
 }
 
-function button(action: Markup, sign: string, label: string): Markup {
-  return html`<button type="button" class="icon-btn sm" ${action} aria-label="${label}" title="${label}">${icon(sign)}</button>`;
+function button(action: Markup, iconName: string, label: string): Markup {
+  return html`<button type="button" class="icon-btn sm" ${action} aria-label="${label}" title="${label}">${icon(iconName)}</button>`;
 }
 
 function row(record: JournalRecord, { id, locked }: HistoryOptions): Markup {
@@ -53,13 +55,13 @@ function row(record: JournalRecord, { id, locked }: HistoryOptions): Markup {
   return html`<li>${vc.opRow(record, true)}<span>${remove}${card}</span></li>`;
 }
 
-export function renderHistoryRows(view: HistoryOptions): Markup {
-  const { records, type, all } = view;
+export function renderHistoryRows(options: HistoryOptions): Markup {
+  const { records, type, all } = options;
   const matching = type === 'all' ? records : records.filter((record) => vc.typeMatch(record, type));
   if (matching.length === 0) return html`<p class="hint">${T('Операций по активу нет')}</p>`;
   const shown = all ? matching : matching.slice(0, FIRST_ROWS);
-  const more =
+  const showAllButton =
     shown.length < matching.length &&
     html`<button type="button" class="link" data-all>${T('Показать все ({n})', { n: matching.length })}${icon('chevD')}</button>`;
-  return html`<ul class="asset-history ${view.locked && 'locked'}">${shown.map((record) => row(record, view))}</ul>${more}`;
+  return html`<ul class="asset-history ${options.locked && 'locked'}">${shown.map((record) => row(record, options))}</ul>${showAllButton}`;
 }

@@ -16,8 +16,8 @@ import { pct } from '../../foundation/text/numbers';
 import { sum } from '../../foundation/lists';
 import { signClass } from '../../foundation/helpers';
 
-function cell(label: string, value: MarkupPart, cls = '', beside?: Markup): Markup {
-  return html`<div><dt>${label}</dt><dd><b class="num ${cls}" data-fit="10">${value}</b>${beside}</dd></div>`;
+function cell(label: string, value: MarkupPart, cls = '', action?: Markup): Markup {
+  return html`<div><dt>${label}</dt><dd><b class="num ${cls}" data-fit="10">${value}</b>${action}</dd></div>`;
 }
 
 function signed(dollars: number | null): string {
@@ -26,13 +26,13 @@ function signed(dollars: number | null): string {
 
 const signOf = (dollars: number | null): string => signClass(toWholeCents(dollars));
 
-function costCells({ cost, gain, gainPct, id, ownAvg, since, p }: AssetRow): Markup[] {
-  const own = html`<button type="button" class="mini" data-entry>${icon('edit')}${ownAvg ? T('своя') : T('задать')}</button>`;
+function costCells({ cost, gain, gainPct, id, ownAvg, since: firstDay, p }: AssetRow): Markup[] {
+  const editButton = html`<button type="button" class="mini" data-entry>${icon('edit')}${ownAvg ? T('своя') : T('задать')}</button>`;
   return [
     cell(T('Вложено'), vc.money(cost, app.live)),
     p > 0 ? cell(T('С покупки'), `${signed(gain)} · ${pct(gainPct)}`, signOf(gain)) : cell(T('С покупки'), '—'),
-    cell(T('Средняя цена покупки'), priceText(engine.avgPrice(id)), '', own),
-    cell(T('Учёт с'), since ? fmtDate(since, 'num') : '—'),
+    cell(T('Средняя цена покупки'), priceText(engine.avgPrice(id)), '', editButton),
+    cell(T('Учёт с'), firstDay ? fmtDate(firstDay, 'num') : '—'),
   ];
 }
 
@@ -58,8 +58,8 @@ export function renderPosition(row: AssetRow): Markup {
   return html`<dl class="asset-figures">${cells}</dl>`;
 }
 
-export function isClosedSale(record: JournalRecord, id: string): record is Operation {
-  return record.type === 'sell' && record.asset === id && closedTrade(record);
+export function isClosedSale(record: JournalRecord, assetId: string): record is Operation {
+  return record.type === 'sell' && record.asset === assetId && closedTrade(record);
 }
 
 function result(sales: readonly Operation[]): MarkupPart {
@@ -70,15 +70,15 @@ function result(sales: readonly Operation[]): MarkupPart {
   return html`<b class="num ${signOf(pnl)}">${signed(pnl)}${cost > 0 && ` · ${pct(pnl / cost)}`}</b>`;
 }
 
-export function renderClosedPosition(id: string, history: readonly JournalRecord[]): MarkupPart {
-  const sales = history.filter((record) => isClosedSale(record, id));
+export function renderClosedPosition(assetId: string, newestFirst: readonly JournalRecord[]): MarkupPart {
+  const sales = newestFirst.filter((record) => isClosedSale(record, assetId));
   const last = sales[0];
   if (!last) return false;
   const when = T('Последняя продажа {d}', { d: fmtDate(last.d, 'num') });
   const count = sales.length > 1 && ` · ${T('продаж: {n}', { n: sales.length })}`;
   // The display currency has no gain or loss in itself.
-  const outcome = !isDisplayCurrency(engine.asset(id)) && result(sales);
-  const share = html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
+  const outcome = !isDisplayCurrency(engine.asset(assetId)) && result(sales);
+  const shareButton = html`<button type="button" class="btn primary" data-card="${last.id}">${icon('send')}${T('Поделиться карточкой сделки')}</button>`;
   return html`<div class="asset-closed">${icon('check')}
-    <div><p><b>${T('Позиция закрыта')}</b>${outcome}</p><p class="hint">${when}${count}</p></div></div>${share}`;
+    <div><p><b>${T('Позиция закрыта')}</b>${outcome}</p><p class="hint">${when}${count}</p></div></div>${shareButton}`;
 }

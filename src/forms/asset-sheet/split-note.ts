@@ -21,8 +21,8 @@ export function renderSplitNotice(asset: Asset): MarkupPart {
 }
 
 /** Adds the correction to the diary, unless the split has been entered in the meantime. */
-export async function recordMissedSplit(id: string): Promise<void> {
-  const asset = engine.asset(id);
+export async function recordMissedSplit(assetId: string): Promise<void> {
+  const asset = engine.asset(assetId);
   const missed = asset && findFirstMissedSplit(asset);
   if (!missed || isLocked()) return;
   addOperationWithSplits(createSplitCorrection(missed));

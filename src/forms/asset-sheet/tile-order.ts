@@ -56,11 +56,11 @@ function actOrder(asset: Asset): string[] {
 
 export function getOrderedActions(asset: Asset): { main: string[]; extra: string[] } {
   const group = groupOf(asset);
-  const main = MAIN[group];
+  const mainCount = MAIN[group];
   const actions: string[] = Object.values(TILE_OF).flatMap((tile) => tile[group] ?? []);
-  const all = asset.kind === 'market' || asset.kind === 'cash' ? [...actions, 'stake'] : actions;
-  const ordered = [...new Set([...actOrder(asset).filter((id) => all.includes(id)), ...all])];
-  return { main: ordered.slice(0, main), extra: ordered.slice(main) };
+  const availableActions = asset.kind === 'market' || asset.kind === 'cash' ? [...actions, 'stake'] : actions;
+  const ordered = [...new Set([...actOrder(asset).filter((id) => availableActions.includes(id)), ...availableActions])];
+  return { main: ordered.slice(0, mainCount), extra: ordered.slice(mainCount) };
 }
 
 export function moveAssetAction(asset: Asset, dragged: string, target: string): boolean {

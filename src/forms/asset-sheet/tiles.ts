@@ -15,11 +15,11 @@ import { type AssetAction, getOrderedActions } from './tile-order';
 interface Tile {
   label: string;
   sign: string;
-  run(id: string, cat: string | null): void;
+  run(id: string, category: string | null): void;
 }
 
-function form(type: OperationType, preset: (id: string, cat: string | null) => OpPreset): Tile['run'] {
-  return (id, cat) => opForm(type, null, { ...preset(id, cat), ...(cat && { cat }) });
+function form(type: OperationType, createPreset: (id: string, category: string | null) => OpPreset): Tile['run'] {
+  return (id, category) => opForm(type, null, { ...createPreset(id, category), ...(category && { cat: category }) });
 }
 
 function atMarket(id: string): OpPreset {
@@ -30,8 +30,8 @@ function atMarket(id: string): OpPreset {
   return price ? { asset: id, price, found: price } : { asset: id };
 }
 
-function asHeld(asset: string, cat: string | null): OpPreset {
-  return { asset, value: cat ? engine.catQty(cat, asset) : (engine.qtyNow()[asset] ?? 0) };
+function asHeld(asset: string, category: string | null): OpPreset {
+  return { asset, value: category ? engine.catQty(category, asset) : (engine.qtyNow()[asset] ?? 0) };
 }
 
 const TILES = new Map<string, Tile>(
@@ -46,12 +46,12 @@ const TILES = new Map<string, Tile>(
     loss: { label: 'Убыток', sign: 'trendDown', run: form('loss', atMarket) },
     adjust: { label: 'Корректировка', sign: 'tag', run: form('adjust', asHeld) },
     stake: { label: 'Стейкинг', sign: 'lock', run: (asset) => QZ.staking?.form(null, { asset }) },
-    move: { label: 'Перенос', sign: 'layers', run: (id, cat) => cat && moveAsset(cat, id) },
+    move: { label: 'Перенос', sign: 'layers', run: (id, category) => category && moveAsset(category, id) },
   } satisfies Record<AssetAction, Tile>),
 );
 
-export function runAssetAction(action: string, asset: Asset, cat: string | null): void {
-  TILES.get(action)?.run(asset.id, cat);
+export function runAssetAction(action: string, asset: Asset, category: string | null): void {
+  TILES.get(action)?.run(asset.id, category);
 }
 
 function tile(id: string): Markup | undefined {
@@ -67,9 +67,9 @@ function row(ids: readonly string[]): Markup {
   return html`<div class="acts of-${ids.length}">${ids.map(tile)}</div>`;
 }
 
-export function assetActions(asset: Asset, cat: string | null, extraOpen: boolean): Markup {
+export function assetActions(asset: Asset, category: string | null, isExtraOpen: boolean): Markup {
   const { main, extra } = getOrderedActions(asset);
-  return html`${row(cat ? [...main, 'move'] : main)}
-    <button type="button" class="link" data-more aria-expanded="${String(extraOpen)}">${extraOpen ? T('Скрыть') : T('Ещё')}${icon(extraOpen ? 'chevU' : 'chevD')}</button>
-    ${extraOpen && row(extra)}`;
+  return html`${row(category ? [...main, 'move'] : main)}
+    <button type="button" class="link" data-more aria-expanded="${String(isExtraOpen)}">${isExtraOpen ? T('Скрыть') : T('Ещё')}${icon(isExtraOpen ? 'chevU' : 'chevD')}</button>
+    ${isExtraOpen && row(extra)}`;
 }

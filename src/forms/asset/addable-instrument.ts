@@ -17,12 +17,12 @@ const MONEY_PAIR = /^([A-Z]{3})([A-Z]{3})$/;
  * The asset of a crypto pair. It is the same whichever exchange the chart shows, because its price is the average of
  * all.
  */
-function ofPair(pair: string, p: number | null): InstrumentMatch {
+function ofPair(pair: string, price: number | null): InstrumentMatch {
   const base = baseOf(null, pair);
   const builtin = engine.BUILTIN.find(({ ticker }) => ticker === base);
   return builtin
     ? { kind: 'builtin', id: builtin.id }
-    : { kind: 'pair', pair: { sym: pair, base, p, stock: isTokenizedShare(base) } };
+    : { kind: 'pair', pair: { sym: pair, base, p: price, stock: isTokenizedShare(base) } };
 }
 
 const isMoney = (code: string): boolean => code === DOLLAR || currency.info(code).country !== null;
@@ -60,11 +60,11 @@ function foundFor(item: QuoteItem): InstrumentMatch | null {
 
 /** Returns null for an asset that the portfolio has already, and for a pair from which no asset can get its price. */
 export function findAddableInstrument(item: QuoteItem): InstrumentMatch | null {
-  const found = foundFor(item);
-  const picked = found && createPendingAsset(found);
+  const match = foundFor(item);
+  const picked = match && createPendingAsset(match);
   if (!picked) return null;
-  const known = picked.builtin
+  const isInPortfolio = picked.builtin
     ? engine.activeAssets().some(({ ticker }) => ticker === picked.ticker)
     : findExistingAsset(picked)?.archived === false;
-  return known ? null : found;
+  return isInPortfolio ? null : match;
 }

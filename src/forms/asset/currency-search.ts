@@ -16,10 +16,12 @@ export interface CurrencyMatch {
 
 /** Returns all currencies. Those that the user has selected for showing amounts come first. */
 function offered(): CurrencyMatch[] {
-  const counted = engine.get() ? engine.curList() : [];
+  const displayCurrencies = engine.get() ? engine.curList() : [];
   const codes = [DOLLAR, ...currency.MONEY.map(([code]) => code)];
   const all = codes.map((code): CurrencyMatch => ({ kind: 'money', code, name: currency.name(code) }));
-  return all.toSorted((a, b) => Number(counted.includes(b.code)) - Number(counted.includes(a.code)));
+  return all.toSorted(
+    (a, b) => Number(displayCurrencies.includes(b.code)) - Number(displayCurrencies.includes(a.code)),
+  );
 }
 
 /** The words by which a currency is found: its code, its name, also in English, and the names of its countries. */
@@ -30,10 +32,11 @@ function wordsFor({ code, name }: CurrencyMatch): string[] {
 }
 
 export function searchCurrencies(query: string): CurrencyMatch[] {
-  const wanted = normalizeForSearch(query.trim());
+  const searchedText = normalizeForSearch(query.trim());
   return offered().filter(
-    (money) =>
-      normalizeForSearch(money.name).includes(wanted) || wordsFor(money).some((word) => word.startsWith(wanted)),
+    (match) =>
+      normalizeForSearch(match.name).includes(searchedText) ||
+      wordsFor(match).some((word) => word.startsWith(searchedText)),
   );
 }
 
@@ -41,6 +44,6 @@ export function searchCurrencies(query: string): CurrencyMatch[] {
  * Returns currencies with a word that equals the whole query. It is used where the user searches for coins or shares.
  */
 export function findCurrenciesByName(query: string): CurrencyMatch[] {
-  const wanted = normalizeForSearch(query.trim());
-  return wanted ? offered().filter((money) => wordsFor(money).includes(wanted)) : [];
+  const searchedText = normalizeForSearch(query.trim());
+  return searchedText ? offered().filter((money) => wordsFor(money).includes(searchedText)) : [];
 }

@@ -90,11 +90,11 @@ export class AssetEditor {
   draw(): void {
     const { asset, search, fields, entry } = this;
     if (entry.needsPrice) entry.typed.price = this.priceThen(entry.typed.d);
-    const view = this.hasPosition ? this.positionView() : undefined;
-    this.pays = view?.pays ?? [];
-    const known = this.known();
-    const position = view && { entry, view, isUnanswered: this.isUnanswered };
-    const markup = renderAssetFields({ asset, isNew: this.isNew, known, search, fields, position });
+    const positionState = this.hasPosition ? this.positionView() : undefined;
+    this.pays = positionState?.pays ?? [];
+    const existing = this.known();
+    const position = positionState && { entry, view: positionState, isUnanswered: this.isUnanswered };
+    const markup = renderAssetFields({ asset, isNew: this.isNew, known: existing, search, fields, position });
     renew(this.element, markup);
     fields.write(this.element);
   }
@@ -118,31 +118,31 @@ export class AssetEditor {
     else if (this.entry.isAutomaticPrice) this.entry.setMarketPrice(null);
   }
 
-  begin(found: InstrumentMatch): void {
-    if (found.kind === 'listed') this.chooseMarket('listed');
-    this.pick(found);
+  begin(match: InstrumentMatch): void {
+    if (match.kind === 'listed') this.chooseMarket('listed');
+    this.pick(match);
   }
 
-  pick(found: InstrumentMatch): void {
-    const picked = createPendingAsset(found);
+  pick(match: InstrumentMatch): void {
+    const picked = createPendingAsset(match);
     const { ticker = '' } = picked;
     const builtin = picked.builtin && engine.activeAssets().find((asset) => asset.ticker === ticker);
-    const known = this.isNew ? builtin || findExistingAsset(picked) : undefined;
-    if (known && !known.archived && (builtin || !this.hasPosition)) {
+    const existing = this.isNew ? builtin || findExistingAsset(picked) : undefined;
+    if (existing && !existing.archived && (builtin || !this.hasPosition)) {
       this.calls.close();
-      this.tellKnown(known);
+      this.tellKnown(existing);
       return;
     }
-    this.asset = { ...this.asset, ...picked, cat: this.asset.cat || known?.cat || picked.cat };
-    if (known) Object.assign(this.asset, { ticker: known.ticker, name: known.name, color: known.color });
+    this.asset = { ...this.asset, ...picked, cat: this.asset.cat || existing?.cat || picked.cat };
+    if (existing) Object.assign(this.asset, { ticker: existing.ticker, name: existing.name, color: existing.color });
     // A currency may have been found in the search for coins or shares.
-    if (found.kind === 'money') this.search.choose('money');
-    this.search.pick(found.kind === 'pair' ? found.pair.base : ticker);
+    if (match.kind === 'money') this.search.choose('money');
+    this.search.pick(match.kind === 'pair' ? match.pair.base : ticker);
     this.fields.bad = undefined;
     this.isUnanswered = false;
     const type = picked.builtin ? 'deposit' : 'buy';
     if (type !== this.entry.typed.type) this.entry.chooseType(type);
-    const price = found.kind === 'pair' ? found.pair.p : null;
+    const price = match.kind === 'pair' ? match.pair.p : null;
     // A price that the user typed for the previous instrument is replaced, if the price of this one is known.
     this.takePrice(price, price !== null || this.entry.isAutomaticPrice || this.entry.typed.price == null);
     this.quoted = picked.builtin ? null : waitBriefly(this.findPrice(this.asset));
@@ -182,14 +182,14 @@ export class AssetEditor {
       refuse(this, purchase.problem);
       return;
     }
-    const known = this.known();
-    if (known && !known.archived && !purchase) {
+    const existing = this.known();
+    if (existing && !existing.archived && !purchase) {
       sheet.close();
-      this.tellKnown(known);
+      this.tellKnown(existing);
       return;
     }
-    const answer = position && purchase ? confirmShortfalls(purchase.op, position.ground) : null;
-    if (answer) void this.storeIf(answer, sheet, asset, purchase?.op);
+    const confirmation = position && purchase ? confirmShortfalls(purchase.op, position.ground) : null;
+    if (confirmation) void this.storeIf(confirmation, sheet, asset, purchase?.op);
     else this.store(sheet, asset, purchase?.op);
   }
 
@@ -198,20 +198,20 @@ export class AssetEditor {
   }
 
   private async storeIf(
-    answer: Promise<boolean>,
+    confirmation: Promise<boolean>,
     sheet: Sheet,
     asset: Asset,
     op: NewOperation | undefined,
   ): Promise<void> {
-    if ((await answer) && !sheet.closed) this.store(sheet, asset, op);
+    if ((await confirmation) && !sheet.closed) this.store(sheet, asset, op);
   }
 
   private store(sheet: Sheet, asset: Asset, op: NewOperation | undefined): void {
     const isHeld = this.known()?.archived === false;
-    const made = addAssetWithPurchase(asset, this.asset.builtin, op);
+    const storedAsset = addAssetWithPurchase(asset, this.asset.builtin, op);
     if (isHeld) this.end(sheet, T('Операция добавлена — портфель пересчитан'));
-    else this.tellAdded(sheet, made, op);
-    this.calls.created?.(made);
+    else this.tellAdded(sheet, storedAsset, op);
+    this.calls.created?.(storedAsset);
   }
 
   /** Asks whether the asset was really bought today. Otherwise the gain of years would count as today's income. */
@@ -235,11 +235,11 @@ export class AssetEditor {
   }
 
   private tellAdded(sheet: Sheet, { ticker }: Asset, op: NewOperation | undefined): void {
-    const shown = op?.type === 'buy' ? ` — ${T('уже в Обзоре и на графиках')}` : '';
-    const overlooked = this.hasPosition && !op;
-    const text = overlooked
+    const addedNote = op?.type === 'buy' ? ` — ${T('уже в Обзоре и на графиках')}` : '';
+    const lacksQuantity = this.hasPosition && !op;
+    const text = lacksQuantity
       ? T('Актив {t} добавлен без количества: в портфеле он появится с первой операцией', { t: ticker })
-      : T('Актив {t} добавлен', { t: ticker }) + shown;
+      : T('Актив {t} добавлен', { t: ticker }) + addedNote;
     this.end(sheet, text);
   }
 
@@ -250,26 +250,26 @@ export class AssetEditor {
 
   /** The context of the first purchase, with the new asset as if it were in the diary already. */
   private ground(asset: Asset): OperationContext {
-    const ground = this.grounds.at(this.entry.typed, [asset.cat]);
-    const own = isToday(ground, this.entry.typed.d) ? this.marketPrice : null;
-    const price = (id: string): number | null => (id === asset.id ? own : ground.price(id));
-    return { ...ground, price, mayOwe: true, doc: { ...ground.doc, assets: [asset, ...ground.doc.assets] } };
+    const context = this.grounds.at(this.entry.typed, [asset.cat]);
+    const marketPrice = isToday(context, this.entry.typed.d) ? this.marketPrice : null;
+    const price = (id: string): number | null => (id === asset.id ? marketPrice : context.price(id));
+    return { ...context, price, mayOwe: true, doc: { ...context.doc, assets: [asset, ...context.doc.assets] } };
   }
 
   private positionView(): OperationFormState {
-    const known = this.known();
-    const asset = { ...withDefaultCategory(toUnsavedAsset(this.asset)), ...(known && { id: known.id }) };
-    const ground = this.ground(asset);
+    const existing = this.known();
+    const asset = { ...withDefaultCategory(toUnsavedAsset(this.asset)), ...(existing && { id: existing.id }) };
+    const context = this.ground(asset);
     const typed = {
-      ...this.entry.getDraftAtPrice(ground.price(asset.id)),
+      ...this.entry.getDraftAtPrice(context.price(asset.id)),
       asset: asset.id,
-      cat: (ground.catsOn && asset.cat) || undefined,
+      cat: (context.catsOn && asset.cat) || undefined,
     };
-    const draft = withDefaults(ground, typed.fund ? typed : { ...typed, ...findNearestPaymentSource(ground, typed) });
+    const draft = withDefaults(context, typed.fund ? typed : { ...typed, ...findNearestPaymentSource(context, typed) });
     // If the portfolio's coins can't pay for the purchase, it is paid from outside, unless the user selects another
     // source.
-    if (!typed.fund && shortage(ground, draft)) Object.assign(draft, { fund: EXTERNAL_FUNDS, payCat: undefined });
-    return { ground, draft, order: this.entry.order, pays: payChoices(ground, draft), fields: this.fields };
+    if (!typed.fund && shortage(context, draft)) Object.assign(draft, { fund: EXTERNAL_FUNDS, payCat: undefined });
+    return { ground: context, draft, order: this.entry.order, pays: payChoices(context, draft), fields: this.fields };
   }
 
   /**
@@ -304,13 +304,13 @@ export class AssetEditor {
    * Sets the market price. `shouldFillField` tells whether the price also goes into the field; a price that follows
    * from quantity and sum stays.
    */
-  private takePrice(price: number | null, fills: boolean): void {
+  private takePrice(price: number | null, shouldFillField: boolean): void {
     const {
       order,
       typed: { qty, sum, d },
     } = this.entry;
     this.marketPrice = price;
-    if (!fills || (derivedOf(order) === 'price' && qty && sum)) return;
+    if (!shouldFillField || (derivedOf(order) === 'price' && qty && sum)) return;
     this.entry.setMarketPrice(isToday({ now: Date.now() }, d) ? price : null);
   }
 }

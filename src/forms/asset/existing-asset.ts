@@ -12,8 +12,8 @@ function instrumentOf({ kind, source, sym, tv }: Partial<Asset>): string | null 
  * Returns the asset that has this instrument already, preferably one that isn't archived. An instrument must not be
  * added twice: its units would be split over two rows with an average price each.
  */
-export function findExistingAsset(wanted: Partial<Asset>): Asset | undefined {
-  const instrument = instrumentOf(wanted);
-  const same = instrument ? (engine.get()?.assets ?? []).filter((one) => instrumentOf(one) === instrument) : [];
-  return same.find(({ archived }) => !archived) ?? same[0];
+export function findExistingAsset(asset: Partial<Asset>): Asset | undefined {
+  const instrument = instrumentOf(asset);
+  const matches = instrument ? (engine.get()?.assets ?? []).filter((one) => instrumentOf(one) === instrument) : [];
+  return matches.find(({ archived }) => !archived) ?? matches[0];
 }

@@ -52,16 +52,16 @@ function isHeld(ticker: string): boolean {
 }
 
 /** The second line of a search result, with a note if the portfolio has the asset already. */
-function about(text: string, found: InstrumentMatch): string {
-  const picked = createPendingAsset(found);
+function about(text: string, match: InstrumentMatch): string {
+  const picked = createPendingAsset(match);
   const isThere = picked.builtin ? isHeld(picked.builtin) : findExistingAsset(picked)?.archived === false;
   return isThere ? `${text} · ${T('уже в портфеле')}` : text;
 }
 
-function rowOf(found: InstrumentMatch, asset: PendingAsset): Row {
-  switch (found.kind) {
+function rowOf(match: InstrumentMatch, asset: PendingAsset): Row {
+  switch (match.kind) {
     case 'builtin': {
-      const one = engine.BUILTIN.find(({ id }) => id === found.id) ?? engine.BUILTIN[0];
+      const one = engine.BUILTIN.find(({ id }) => id === match.id) ?? engine.BUILTIN[0];
       const sub = `${one.name} · ${isHeld(one.ticker) ? T('уже в портфеле') : T('встроенный стейблкоин')}`;
       return {
         badge: coin(one, 'sm'),
@@ -72,42 +72,42 @@ function rowOf(found: InstrumentMatch, asset: PendingAsset): Row {
       };
     }
     case 'pair': {
-      const { base, sym, stock, p } = found.pair;
+      const { base, sym, stock, p } = match.pair;
       const ticker = stock ? `${base.slice(0, -2).toUpperCase()}on` : base.toUpperCase();
       const badge = coin({ kind: 'market', ticker, color: KNOWN.get(ticker)?.color }, 'sm');
       return {
         badge,
         name: base,
-        sub: about(stock ? `${T('Токен акции')} · ${sym}` : sym, found),
+        sub: about(stock ? `${T('Токен акции')} · ${sym}` : sym, match),
         right: formatUsd(p),
         chosen: asset.sym === sym,
       };
     }
     case 'listed': {
-      const { tv, symbol, name, exchange, type, cur, logo } = found.found;
+      const { tv, symbol, name, exchange, type, cur, logo } = match.found;
       return {
         badge: logos.badge({ src: 'tv', sym: tv, name: symbol, logo }),
         name: symbol,
         aside: html`<small>${exchange}</small>`,
-        sub: about(name, found),
+        sub: about(name, match),
         right: html`${typeName(type)}${cur && html`<small>${cur}</small>`}`,
         chosen: asset.tv === tv,
       };
     }
     case 'money':
       return {
-        badge: logos.badge({ name: found.code, sym: found.code, logo: currency.info(found.code).flag }),
-        name: found.code,
-        sub: about(found.name, found),
-        right: found.code === DOLLAR ? formatMoney(1, 'USD', { dec: 0 }) : `${found.code}USD`,
-        chosen: asset.ticker === found.code,
+        badge: logos.badge({ name: match.code, sym: match.code, logo: currency.info(match.code).flag }),
+        name: match.code,
+        sub: about(match.name, match),
+        right: match.code === DOLLAR ? formatMoney(1, 'USD', { dec: 0 }) : `${match.code}USD`,
+        chosen: asset.ticker === match.code,
       };
   }
 }
 
 function resultList({ search, asset }: AssetFormState): MarkupPart {
-  const { statusMessage: said } = search;
-  const results = said && !said.failed ? [] : search.results();
+  const { statusMessage: status } = search;
+  const results = status && !status.failed ? [] : search.results();
   const rows = results.map((found, place) => {
     const { badge, name, aside, sub, right, chosen } = rowOf(found, asset);
     return html`<button type="button" class="row as" data-pick="${place}" aria-pressed="${String(chosen)}">${badge}
@@ -116,7 +116,7 @@ function resultList({ search, asset }: AssetFormState): MarkupPart {
   });
   const found = results.length > 0 && html`<div class="rows picks">${rows}</div>`;
   return html`${found}
-    ${said && (said.failed ? html`<p class="warnbox" role="status">${icon('info')}<span>${said.text}</span></p>` : html`<p class="hint" role="status">${said.text}</p>`)}
+    ${status && (status.failed ? html`<p class="warnbox" role="status">${icon('info')}<span>${status.text}</span></p>` : html`<p class="hint" role="status">${status.text}</p>`)}
     ${search.isEmpty && html`<p class="hint" role="status">${T('Ничего не найдено')}</p>`}`;
 }
 
@@ -154,11 +154,11 @@ const SEARCH: Record<
 
 const CAPITALS = html`autocapitalize="characters" spellcheck="false"`;
 
-function instrument(view: AssetFormState): Markup {
-  const { asset, known, search, fields } = view;
+function instrument(state: AssetFormState): Markup {
+  const { asset, known, search, fields } = state;
   const { label, hint, placeholder, symbol, example } = SEARCH[search.market];
   const t = asset.ticker ?? '';
-  const byHand = html`<div class="two">${fields.text('ticker', T('Тикер'), t, '', CAPITALS)}
+  const manualFields = html`<div class="two">${fields.text('ticker', T('Тикер'), t, '', CAPITALS)}
     ${fields.text(search.market === 'crypto' ? 'sym' : 'tv', T(symbol), (search.market === 'crypto' ? asset.sym : asset.tv) ?? '', example, CAPITALS)}</div>`;
   const markets = seg(
     MARKETS.map(([market, text]) => [market, T(text)] as const),
@@ -169,9 +169,9 @@ function instrument(view: AssetFormState): Markup {
     ? asset.builtin !== DOLLAR &&
       html`<div class="set"><span><b>${T('Стейблкоин {t}', { t })}</b>
       <small>${T('Встроенный актив: котировка не нужна, 1 {t} = 1 $.', { t })}</small></span><b class="num">${formatMoney(1, 'USD', { dec: 0 })}</b></div>`
-    : html`${byHand}${known?.archived === false && html`<p class="hint" role="status">${T('{t} уже есть в портфеле', { t: known.ticker })}</p>`}`;
+    : html`${manualFields}${known?.archived === false && html`<p class="hint" role="status">${T('{t} уже есть в портфеле', { t: known.ticker })}</p>`}`;
   return html`<div class="field"><div class="field-l">${T('Тип инструмента')}</div>${markets}</div>
-    ${fields.search(T(label), search.query, T(placeholder), hint && T(hint))}${resultList(view)}
+    ${fields.search(T(label), search.query, T(placeholder), hint && T(hint))}${resultList(state)}
     ${details}`;
 }
 
@@ -195,9 +195,9 @@ const NO_RATE = {
 function firstPosition({ asset, search, position, fields }: AssetFormState): MarkupPart {
   if (!position) return false;
   const { entry, view, isUnanswered } = position;
-  const { draft, ground } = view;
-  fields.money = getAmountCurrencies(ground, draft);
-  const beside = asset.builtin ? {} : { hint: T('день покупки'), note: renderEarlierPurchaseHint(ground, draft) };
+  const { draft, ground: context } = view;
+  fields.money = getAmountCurrencies(context, draft);
+  const beside = asset.builtin ? {} : { hint: T('день покупки'), note: renderEarlierPurchaseHint(context, draft) };
   const when = html`<div class="two">${fields.when(draft.d, draft.time, beside)}</div>`;
   if (asset.builtin) {
     return html`${fields.amount('qty', T('Количество'), draft.qty)}${when}<p class="hint">${T('Добавится как пополнение портфеля.')}</p>`;
@@ -207,13 +207,13 @@ function firstPosition({ asset, search, position, fields }: AssetFormState): Mar
   return html`${renderTradeEquation({ ...view, draft: entry.draft }, { labels, price: fmtPx(draft.price) || undefined })}
     ${lacksRate && html`<p class="hint" role="status">${T(isPaidFromPortfolio(draft) ? NO_RATE.paid : NO_RATE.outside)}</p>`}
     ${renderFeeAndPayment(view, asset.ticker ?? '', 'Из {t} ({b})')}${when}
-    ${isPositiveAmount(draft.qty) && summaryHtml(summarizeOperation(ground, draft))}`;
+    ${isPositiveAmount(draft.qty) && summaryHtml(summarizeOperation(context, draft))}`;
 }
 
-export function renderAssetFields(view: AssetFormState): Markup {
-  const { asset, isNew, fields, position } = view;
-  const onMarket = asset.kind === 'market' || (isNew && asset.builtin !== undefined);
-  const category = categoryField(view);
+export function renderAssetFields(state: AssetFormState): Markup {
+  const { asset, isNew, fields, position } = state;
+  const hasInstrument = asset.kind === 'market' || (isNew && asset.builtin !== undefined);
+  const category = categoryField(state);
   const name = fields.text('name', T('Название'), asset.name, T('Например, Toncoin'));
   const lastSwitch = isNew
     ? switchRow(
@@ -223,9 +223,9 @@ export function renderAssetFields(view: AssetFormState): Markup {
         T('Актив появится в Обзоре и на графиках'),
       )
     : switchRow(asset.archived === true, 'archived', T('В архиве'), T('Скрыть из списков (история сохранится)'));
-  return html`<div class="form">${onMarket && instrument(view)}
+  return html`<div class="form">${hasInstrument && instrument(state)}
     ${category ? html`<div class="two">${name}${category}</div>` : name}
-    ${renderColorField(view.asset.color)}
+    ${renderColorField(state.asset.color)}
     ${lastSwitch}
-    ${firstPosition(view)}</div>`;
+    ${firstPosition(state)}</div>`;
 }

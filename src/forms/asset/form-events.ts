@@ -34,8 +34,8 @@ function choose(editor: AssetEditor, key: string, value: string): void {
  * Selects a search result and goes on to the quantity. On a phone the keyboard is hidden instead, to make room for the
  * form.
  */
-function pickFound(editor: AssetEditor, found: InstrumentMatch): void {
-  editor.pick(found);
+function pickFound(editor: AssetEditor, match: InstrumentMatch): void {
+  editor.pick(match);
   editor.draw();
   const next = editor.element.querySelector<HTMLElement>('[data-f="qty"]');
   if (hasFinePointer()) next?.focus({ preventScroll: true });
@@ -46,8 +46,8 @@ function pickFound(editor: AssetEditor, found: InstrumentMatch): void {
 function press(editor: AssetEditor, button: HTMLElement): void {
   const { pick, market, color, unit, position, archived, do: action } = button.dataset;
   const { asset, entry, search } = editor;
-  const found = pick && search.results()[Number(pick)];
-  if (found) pickFound(editor, found);
+  const match = pick && search.results()[Number(pick)];
+  if (match) pickFound(editor, match);
   else if (market) editor.chooseMarket(market as InstrumentMarket);
   else if (color) asset.color = color;
   else if (unit) entry.chooseFeeUnit(unit === 'asset');
@@ -59,11 +59,12 @@ function press(editor: AssetEditor, button: HTMLElement): void {
 /** Keyboard control of the search: Enter selects the first result, and the arrow keys move through the list. */
 function walk(editor: AssetEditor, event: KeyboardEvent): void {
   const rows = [...editor.element.querySelectorAll<HTMLElement>('[data-pick]')];
-  const at = rows.indexOf(event.target as HTMLElement);
+  const index = rows.indexOf(event.target as HTMLElement);
   const inSearch = (event.target as HTMLElement).dataset['f'] === 'query';
-  if (!inSearch && at < 0) return;
+  if (!inSearch && index < 0) return;
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  if (step !== undefined) (rows[at + step] ?? editor.element.querySelector<HTMLElement>('[data-f="query"]'))?.focus();
+  if (step !== undefined)
+    (rows[index + step] ?? editor.element.querySelector<HTMLElement>('[data-f="query"]'))?.focus();
   else if (event.key === 'Enter' && inSearch) rows[0]?.click();
   else return;
   event.preventDefault();

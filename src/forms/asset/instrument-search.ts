@@ -23,8 +23,8 @@ const MOST = 25;
 const PAUSE_MS = 350;
 
 export function searchPairs(pairs: readonly PairEntry[], query: string): PairEntry[] {
-  const coins = new CoinSearch(query);
-  return pairs.filter(({ base }) => coins.matchesTicker(base)).toSorted(coins.order);
+  const coinSearch = new CoinSearch(query);
+  return pairs.filter(({ base }) => coinSearch.matchesTicker(base)).toSorted(coinSearch.order);
 }
 
 export class InstrumentSearch {
@@ -95,11 +95,11 @@ export class InstrumentSearch {
    */
   private withMoney<T extends InstrumentMatch>(found: readonly T[], tickerOf: (one: T) => string): InstrumentMatch[] {
     if (!this.builtins) return [...found];
-    const wanted = normalizeForSearch(this.query.trim());
-    const isNamed = (one: T): boolean => normalizeForSearch(tickerOf(one)) === wanted;
-    const money =
+    const searchedText = normalizeForSearch(this.query.trim());
+    const hasSearchedTicker = (one: T): boolean => normalizeForSearch(tickerOf(one)) === searchedText;
+    const currencies =
       this.isAnswered && found.length === 0 ? searchCurrencies(this.query) : findCurrenciesByName(this.query);
-    return [...found.filter(isNamed), ...money, ...found.filter((one) => !isNamed(one))];
+    return [...found.filter(hasSearchedTicker), ...currencies, ...found.filter((one) => !hasSearchedTicker(one))];
   }
 
   private get isAnswered(): boolean {
@@ -113,11 +113,11 @@ export class InstrumentSearch {
   }
 
   private matchingBuiltins(): InstrumentMatch[] {
-    const wanted = normalizeForSearch(this.query.trim());
-    if (!wanted || !this.builtins) return [];
+    const searchedText = normalizeForSearch(this.query.trim());
+    if (!searchedText || !this.builtins) return [];
     return engine.BUILTIN.filter(
       ({ ticker, name }) =>
-        normalizeForSearch(ticker).startsWith(wanted) || normalizeForSearch(name).startsWith(wanted),
+        normalizeForSearch(ticker).startsWith(searchedText) || normalizeForSearch(name).startsWith(searchedText),
     ).map(({ id }) => ({ kind: 'builtin', id }));
   }
 
@@ -135,21 +135,21 @@ export class InstrumentSearch {
   private askTradingView(): void {
     clearTimeout(this.timer);
     this.statusMessage = null;
-    const words = this.query.trim();
-    this.listed = words ? this.listed : null;
-    if (words) this.timer = setTimeout(() => void this.searchFor(words), PAUSE_MS);
+    const searchedText = this.query.trim();
+    this.listed = searchedText ? this.listed : null;
+    if (searchedText) this.timer = setTimeout(() => void this.searchFor(searchedText), PAUSE_MS);
   }
 
-  private async searchFor(words: string): Promise<void> {
+  private async searchFor(searchedText: string): Promise<void> {
     this.say(T('Поиск на TradingView…'));
-    const isAsked = (): boolean => this.market === 'listed' && this.isOpen && this.query.trim() === words;
+    const isStillWanted = (): boolean => this.market === 'listed' && this.isOpen && this.query.trim() === searchedText;
     try {
-      const found = await tv.search(words);
-      if (!isAsked()) return;
+      const found = await tv.search(searchedText);
+      if (!isStillWanted()) return;
       this.listed = found.filter((one) => !tv.isCrypto(one));
       this.say(null);
     } catch (error) {
-      if (!isAsked()) return;
+      if (!isStillWanted()) return;
       this.listed = null;
       const e = errorMessage(error);
       this.say(T('TradingView недоступен: {e}. Символ можно ввести вручную.', { e }), true);

@@ -67,17 +67,17 @@ function ofPair(pair: PairEntry): PendingAsset {
 }
 
 /** The category is only a suggestion, for an asset without one. */
-export function createPendingAsset(found: InstrumentMatch): PendingAsset {
+export function createPendingAsset(match: InstrumentMatch): PendingAsset {
   // Removes the logo of the previously selected instrument.
-  const anew: PendingAsset = { kind: 'market', builtin: undefined, logo: undefined, logoTried: undefined };
-  switch (found.kind) {
+  const defaults: PendingAsset = { kind: 'market', builtin: undefined, logo: undefined, logoTried: undefined };
+  switch (match.kind) {
     case 'builtin': {
-      const coin = engine.BUILTIN.find(({ id }) => id === found.id) ?? engine.BUILTIN[0];
+      const coin = engine.BUILTIN.find(({ id }) => id === match.id) ?? engine.BUILTIN[0];
       const { ticker, name, color } = coin;
       return {
-        ...anew,
+        ...defaults,
         kind: 'cash',
-        builtin: found.id,
+        builtin: match.id,
         ticker,
         name,
         color,
@@ -87,11 +87,11 @@ export function createPendingAsset(found: InstrumentMatch): PendingAsset {
       };
     }
     case 'pair':
-      return { ...anew, ...ofPair(found.pair) };
+      return { ...defaults, ...ofPair(match.pair) };
     case 'listed': {
-      const { tv: ticker, symbol, name, cur, type, logo } = found.found;
+      const { tv: ticker, symbol, name, cur, type, logo } = match.found;
       return {
-        ...anew,
+        ...defaults,
         source: 'tv',
         sym: null,
         tv: ticker,
@@ -100,13 +100,13 @@ export function createPendingAsset(found: InstrumentMatch): PendingAsset {
         cur: cur || 'USD',
         tvType: type,
         logo: logo ?? undefined,
-        cat: guessCat(listedKind(found.found)),
+        cat: guessCat(listedKind(match.found)),
       };
     }
     case 'money': {
-      const { code, name } = found;
+      const { code, name } = match;
       const money: PendingAsset = {
-        ...anew,
+        ...defaults,
         sym: null,
         ticker: code,
         name,
@@ -132,10 +132,10 @@ async function listedPrice({
   tv: ticker = '',
   cur = '',
 }: PendingAsset): Promise<{ price: number | null; cur?: string }> {
-  const money = getHeldFiatCode({ source: 'tv', tv: ticker });
+  const currencyCode = getHeldFiatCode({ source: 'tv', tv: ticker });
   // The diary may not have used this currency yet.
-  await ensureRate(money ?? tv.inWhole(1, cur).cur);
-  if (money) return { price: tv.toUsd({ p: 1, cur: money }) };
+  await ensureRate(currencyCode ?? tv.inWhole(1, cur).cur);
+  if (currencyCode) return { price: tv.toUsd({ p: 1, cur: currencyCode }) };
   const { [ticker]: quote } = await tv.quotes([ticker]);
   if (!quote) return { price: null };
   app.tvq[ticker] = quote;

@@ -42,20 +42,20 @@ function written(asset: Asset): Asset {
  * Returns the category's current name, because it may have been renamed while the form was open. A new category is
  * created.
  */
-function homeOf(cat: string): string {
-  return engine.categoryCalled(engine.catAlias(cat)).name;
+function homeOf(categoryName: string): string {
+  return engine.categoryCalled(engine.catAlias(categoryName)).name;
 }
 
 /** Changes everything but the id, by which operations refer to the asset. */
 export function updateAsset(asset: Asset): void {
   // Another tab may have replaced the diary since the form was opened.
   const stored = engine.asset(asset.id) ?? engine.addAsset(asset);
-  const instrument = (): string => String([engine.mk(stored), stored.tv]);
-  const [before, former] = [instrument(), { ...stored }];
+  const getInstrument = (): string => String([engine.mk(stored), stored.tv]);
+  const [previousInstrument, previousAsset] = [getInstrument(), { ...stored }];
   Object.assign(stored, written(asset));
-  if (instrument() !== before) {
+  if (getInstrument() !== previousInstrument) {
     engine.doubtCloses((id) => id === asset.id);
-    QZ.alerts?.followAsset(former, stored);
+    QZ.alerts?.followAsset(previousAsset, stored);
   }
   if (!stored.ex) delete stored.ex;
   for (const [key, value] of Object.entries(stored)) if (value === undefined) Reflect.deleteProperty(stored, key);
@@ -65,15 +65,15 @@ export function updateAsset(asset: Asset): void {
 }
 
 function make(asset: Asset, builtin?: string): Asset {
-  const known = builtin ? engine.ensureBuiltin(builtin) : findExistingAsset(asset);
-  if (!known) return engine.addAsset({ ...written(asset), cat: homeOf(asset.cat) });
+  const existing = builtin ? engine.ensureBuiltin(builtin) : findExistingAsset(asset);
+  if (!existing) return engine.addAsset({ ...written(asset), cat: homeOf(asset.cat) });
   const { name, color, cat } = asset;
   // An asset that is held keeps its category. Only the purchase goes into the selected one.
-  const moves = builtin !== undefined || known.archived;
-  return Object.assign(known, {
-    name: name || known.name,
-    color: color || known.color,
-    ...(moves && { cat: homeOf(cat) }),
+  const shouldMove = builtin !== undefined || existing.archived;
+  return Object.assign(existing, {
+    name: name || existing.name,
+    color: color || existing.color,
+    ...(shouldMove && { cat: homeOf(cat) }),
     archived: false,
   });
 }
@@ -84,13 +84,13 @@ export function addAssetWithPurchase(
   builtin: string | undefined,
   purchase: NewOperation | undefined,
 ): Asset {
-  const made = make(asset, builtin);
+  const storedAsset = make(asset, builtin);
   const cat = purchase?.cat && homeOf(purchase.cat);
-  if (purchase) engine.addOp({ ...purchase, asset: made.id, ...(cat && { cat }) });
+  if (purchase) engine.addOp({ ...purchase, asset: storedAsset.id, ...(cat && { cat }) });
   else engine.rebuild();
-  if (engine.isTv(made)) {
+  if (engine.isTv(storedAsset)) {
     app.mapPrices();
     void app.tvTick();
   }
-  return made;
+  return storedAsset;
 }

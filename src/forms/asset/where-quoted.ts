@@ -24,12 +24,12 @@ export function exSpread(asset: Asset): Markup {
 }
 
 /** `quote` is null until the exchanges have answered. */
-export const marketListingHtml: DiaryForms['marketListingHtml'] = ({ kind, source, src, tv, sym }, info) => {
+export const marketListingHtml: DiaryForms['marketListingHtml'] = ({ kind, source, src, tv, sym }, quote) => {
   const pair = ex.aggregateSymbol(source || src || 'mexc', sym);
   if (kind === 'cash' || (source === 'tv' && tv) || !pair) return html``;
-  const names = info?.listings.map((listing) => ex.name(listing.ex)) ?? [];
-  const n = info?.listings.filter(({ included }) => included).length ?? 0;
+  const names = quote?.listings.map((listing) => ex.name(listing.ex)) ?? [];
+  const includedCount = quote?.listings.filter(({ included }) => included).length ?? 0;
   return html`<div class="listing"><p class="hint">${T('Котировки доступны на')}</p>
-    <p>${names.length > 0 ? renderDotSeparatedList(names) : info ? T('Не удалось проверить список бирж') : T('Проверяем биржи…')}</p>
-    ${n > 0 && html`<p class="hint">${renderDotSeparatedList([T('Средняя цена'), pair, T('Источников: {n}', { n })])}</p>`}</div>`;
+    <p>${names.length > 0 ? renderDotSeparatedList(names) : quote ? T('Не удалось проверить список бирж') : T('Проверяем биржи…')}</p>
+    ${includedCount > 0 && html`<p class="hint">${renderDotSeparatedList([T('Средняя цена'), pair, T('Источников: {n}', { n: includedCount })])}</p>`}</div>`;
 };

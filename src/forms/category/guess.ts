@@ -40,19 +40,19 @@ const HINTS = new Map<string, readonly RegExp[]>(
 );
 
 /** Returns the category that suits a new instrument, or an empty text if the user has to choose one. */
-export function guessCat(kind: string): string {
+export function guessCat(instrumentKind: string): string {
   const names = engine.get()?.categories.map(({ name }) => name) ?? [];
   const fund = engine.fundName();
-  const own = names.filter((name) => name !== fund);
-  for (const offered of OFFERED[kind] ?? []) {
-    const fitting = own.find((name) => name === offered || name === T(offered));
+  const ownCategories = names.filter((name) => name !== fund);
+  for (const offered of OFFERED[instrumentKind] ?? []) {
+    const fitting = ownCategories.find((name) => name === offered || name === T(offered));
     if (fitting) return fitting;
   }
-  for (const hint of HINTS.get(kind) ?? []) {
-    const fitting = (kind === 'stable' ? names : own).find((name) => hint.test(name));
+  for (const hint of HINTS.get(instrumentKind) ?? []) {
+    const fitting = (instrumentKind === 'stable' ? names : ownCategories).find((name) => hint.test(name));
     if (fitting) return fitting;
   }
-  if (kind === 'stable') return fund;
-  if (own.length > 1) return '';
-  return own[0] && own[0] !== CURRENCY_CATEGORY ? own[0] : NO_CAT;
+  if (instrumentKind === 'stable') return fund;
+  if (ownCategories.length > 1) return '';
+  return ownCategories[0] && ownCategories[0] !== CURRENCY_CATEGORY ? ownCategories[0] : NO_CAT;
 }

@@ -19,9 +19,9 @@ const PASSING = '\u0001';
  * Returns the stored name of the category that is displayed under this name, because two categories must not look the
  * same.
  */
-export function toStoredCategoryName(shown: string): string {
+export function toStoredCategoryName(label: string): string {
   const categories = engine.get()?.categories ?? [];
-  return categories.find(({ name }) => name === shown || T(name) === shown)?.name ?? shown;
+  return categories.find(({ name }) => name === label || T(name) === label)?.name ?? label;
 }
 
 /**
@@ -37,18 +37,18 @@ export function resolveCategoryLabel(label: string, stored?: string | null): str
  * Returns a name that two categories would share, and then changes nothing. Returns null when all are renamed.
  * The caller computes the diary again.
  */
-export function renameCategories(doc: Diary, renames: readonly CategoryRename[]): string | null {
-  const known = new Set(doc.categories.map(({ name }) => name));
-  const changing = new Map(renames.filter(([from, to]) => from !== to && to.trim() && known.has(from)));
-  const names = doc.categories.map(({ name }) => changing.get(name)?.trim() ?? name);
-  const taken = names.find((name, place) => names.indexOf(name) !== place);
-  if (taken !== undefined) return taken;
+export function renameCategories(diary: Diary, renames: readonly CategoryRename[]): string | null {
+  const known = new Set(diary.categories.map(({ name }) => name));
+  const changedNames = new Map(renames.filter(([from, to]) => from !== to && to.trim() && known.has(from)));
+  const names = diary.categories.map(({ name }) => changedNames.get(name)?.trim() ?? name);
+  const duplicateName = names.find((name, index) => names.indexOf(name) !== index);
+  if (duplicateName !== undefined) return duplicateName;
 
-  const steps = [...changing].map(([from, to], place) => ({ from, passing: `${PASSING}${place}`, to }));
-  for (const { from, passing } of steps) renameCategory(doc, from, passing);
-  for (const { passing, to } of steps) {
-    renameCategory(doc, passing, to);
-    delete doc.catAlias[passing];
+  const steps = [...changedNames].map(([from, to], index) => ({ from, passing: `${PASSING}${index}`, to }));
+  for (const { from, passing: temporaryName } of steps) renameCategory(diary, from, temporaryName);
+  for (const { passing: temporaryName, to } of steps) {
+    renameCategory(diary, temporaryName, to);
+    delete diary.catAlias[temporaryName];
   }
   return null;
 }

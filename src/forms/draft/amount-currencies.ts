@@ -7,25 +7,25 @@ import { tickerOf } from './tickers';
 
 /** Returns the currency of each amount field. The user may type its sign with the amount. */
 export function getAmountCurrencies(
-  ground: OperationContext,
+  context: OperationContext,
   draft: OperationDraft,
 ): Partial<Record<AmountKey, string | null>> {
-  const moneyOf = (id: string | undefined): string | null => {
-    const asset = findAsset(ground, id);
+  const getCurrency = (id: string | undefined): string | null => {
+    const asset = findAsset(context, id);
     // A share's ticker may be the same as a currency's code.
     return getHeldFiatCode(asset) ?? (engine.isTv(asset) ? null : (asset?.ticker ?? tickerOf(id)));
   };
-  const [units, national] = [moneyOf(draft.asset), fiatOf(draft)];
-  const paid = isPaidFromPortfolio(draft) ? moneyOf(draft.fund) : '$';
+  const [assetCurrency, depositCurrency] = [getCurrency(draft.asset), fiatOf(draft)];
+  const paymentCurrency = isPaidFromPortfolio(draft) ? getCurrency(draft.fund) : '$';
   return {
-    qty: units,
-    toQty: moneyOf(draft.toAsset),
+    qty: assetCurrency,
+    toQty: getCurrency(draft.toAsset),
     price: '$',
     sum: '$',
-    value: draft.type === 'adjust' ? units : '$',
-    fee: draft.feeIn === 'asset' ? units : paid,
-    rub: national,
-    rubRate: national,
-    rubFee: national,
+    value: draft.type === 'adjust' ? assetCurrency : '$',
+    fee: draft.feeIn === 'asset' ? assetCurrency : paymentCurrency,
+    rub: depositCurrency,
+    rubRate: depositCurrency,
+    rubFee: depositCurrency,
   };
 }

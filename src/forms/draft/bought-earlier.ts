@@ -7,9 +7,12 @@ const FAR = 0.1;
  * Whether a purchase of today has a price that is far from the market's. The asset was then probably bought earlier,
  * and its whole gain would count as today's.
  */
-export function looksBoughtEarlier(ground: OperationContext, { type, asset, qty, price, d }: OperationDraft): boolean {
-  const market = type === 'buy' && !ground.edited && isToday(ground, d) ? ground.price(asset ?? '') : null;
+export function looksBoughtEarlier(context: OperationContext, { type, asset, qty, price, d }: OperationDraft): boolean {
+  const marketPrice = type === 'buy' && !context.edited && isToday(context, d) ? context.price(asset ?? '') : null;
   return (
-    isPositiveAmount(market) && isPositiveAmount(price) && isPositiveAmount(qty) && Math.abs(price / market - 1) > FAR
+    isPositiveAmount(marketPrice) &&
+    isPositiveAmount(price) &&
+    isPositiveAmount(qty) &&
+    Math.abs(price / marketPrice - 1) > FAR
   );
 }

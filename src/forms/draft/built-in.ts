@@ -6,19 +6,19 @@ import { engine } from '../../diary/engine';
  */
 const MARK = '__b:';
 
-export function isBuiltin(value: string | null | undefined): value is string {
-  return value?.startsWith(MARK) ?? false;
+export function isBuiltin(option: string | null | undefined): option is string {
+  return option?.startsWith(MARK) ?? false;
 }
 
 export function missingBuiltins(): string[] {
   return engine.missingBuiltins().map(({ id }) => MARK + id);
 }
 
-export function getBuiltinTicker(value: string): string {
-  return value.slice(MARK.length);
+export function getBuiltinTicker(option: string): string {
+  return option.slice(MARK.length);
 }
 
 /** Returns the asset's id in the diary. If a built-in stablecoin was selected, its asset is added first. */
-export function ensureBuiltinAsset(value: string): string {
-  return isBuiltin(value) ? (engine.ensureBuiltin(getBuiltinTicker(value))?.id ?? value) : value;
+export function ensureBuiltinAsset(option: string): string {
+  return isBuiltin(option) ? (engine.ensureBuiltin(getBuiltinTicker(option))?.id ?? option) : option;
 }

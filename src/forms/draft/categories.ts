@@ -6,20 +6,23 @@ import { UNIT_EPSILON } from '../../diary/ledger/allocation';
 import { isPositiveAmount, findAsset, type OperationDraft, type OperationContext, hasCategory, heldIn } from './draft';
 
 /** Returns the asset's own category, or the cash fund. */
-function homeCat(ground: OperationContext, id: string | null | undefined): string {
-  const cat = findAsset(ground, id)?.cat;
-  return cat && hasCategory(ground, cat) ? cat : ground.fund;
+function homeCat(context: OperationContext, assetId: string | null | undefined): string {
+  const category = findAsset(context, assetId)?.cat;
+  return category && hasCategory(context, category) ? category : context.fund;
 }
 
 /** Returns the categories that held the asset before the operation. */
-export function findHoldingCategories({ cats, before }: OperationContext, id: string | null | undefined): string[] {
-  return cats.filter((name) => heldIn(before, id, name) > UNIT_EPSILON);
+export function findHoldingCategories(
+  { cats, before }: OperationContext,
+  assetId: string | null | undefined,
+): string[] {
+  return cats.filter((name) => heldIn(before, assetId, name) > UNIT_EPSILON);
 }
 
-export function richestCat(ground: OperationContext, id: string | null | undefined): string | null {
-  const units = (cat: string): number => heldIn(ground.before, id, cat);
-  return findHoldingCategories(ground, id).reduce<string | null>(
-    (best, cat) => (best === null || units(cat) > units(best) ? cat : best),
+export function richestCat(context: OperationContext, assetId: string | null | undefined): string | null {
+  const units = (category: string): number => heldIn(context.before, assetId, category);
+  return findHoldingCategories(context, assetId).reduce<string | null>(
+    (best, category) => (best === null || units(category) > units(best) ? category : best),
     null,
   );
 }
@@ -32,14 +35,14 @@ function isLater(a: Pick<Operation, 'd' | 't'>, b: Pick<Operation, 'd' | 't'>): 
  * Returns the category to use in place of one that doesn't exist at the time of the operation. It may have been renamed
  * since the form was opened, or the operation may be dated after its deletion; then its successor is used.
  */
-export function findSuccessorCategory(ground: OperationContext, cat: string): string {
-  const { doc, fresh, edited } = ground;
-  const isThere = (name: string): boolean => hasCategory(ground, name) || fresh.includes(name);
-  if (isThere(cat)) return cat;
-  let name = catAlias(doc, cat);
-  for (const gone of doc.formerCats ?? []) {
-    const isMeant = gone.name === name && !isThere(name);
-    if (isMeant && (!edited || !isLater(edited.stored, gone))) name = gone.heir;
+export function findSuccessorCategory(context: OperationContext, category: string): string {
+  const { doc, fresh, edited } = context;
+  const isThere = (name: string): boolean => hasCategory(context, name) || fresh.includes(name);
+  if (isThere(category)) return category;
+  let name = catAlias(doc, category);
+  for (const deletedCategory of doc.formerCats ?? []) {
+    const isReplaced = deletedCategory.name === name && !isThere(name);
+    if (isReplaced && (!edited || !isLater(edited.stored, deletedCategory))) name = deletedCategory.heir;
   }
   return name;
 }
@@ -54,29 +57,37 @@ function movedTo({ doc, at, edited }: OperationContext, { asset, d }: OperationD
   return last?.toCat;
 }
 
-function holdsEnough({ before }: OperationContext, id: string | undefined, cat: string, units: number): boolean {
-  const there = heldIn(before, id, cat);
-  return there > UNIT_EPSILON && there >= units - 1e-9;
+function holdsEnough(
+  { before }: OperationContext,
+  assetId: string | undefined,
+  category: string,
+  units: number,
+): boolean {
+  const heldUnits = heldIn(before, assetId, category);
+  return heldUnits > UNIT_EPSILON && heldUnits >= units - 1e-9;
 }
 
 /**
  * Returns the category from which units are taken: the asset's own one if it has enough, or else the one with most
  * units.
  */
-export function findSellingCategory(ground: OperationContext, id: string | undefined, units: number): string {
-  const home = homeCat(ground, id);
-  if (holdsEnough(ground, id, home, units)) return home;
-  const richest = richestCat(ground, id);
-  return richest && heldIn(ground.before, id, richest) > heldIn(ground.before, id, home) + UNIT_EPSILON
-    ? richest
-    : home;
+export function findSellingCategory(context: OperationContext, assetId: string | undefined, units: number): string {
+  const ownCategory = homeCat(context, assetId);
+  if (holdsEnough(context, assetId, ownCategory, units)) return ownCategory;
+  const categoryWithMost = richestCat(context, assetId);
+  return categoryWithMost &&
+    heldIn(context.before, assetId, categoryWithMost) > heldIn(context.before, assetId, ownCategory) + UNIT_EPSILON
+    ? categoryWithMost
+    : ownCategory;
 }
 
 /** Returns the category of an operation for which the user has selected none. */
-export function autoCat(ground: OperationContext, draft: OperationDraft): string {
+export function autoCat(context: OperationContext, draft: OperationDraft): string {
   const { asset, type } = draft;
-  if (!isOutgoingType(type)) return homeCat(ground, asset);
+  if (!isOutgoingType(type)) return homeCat(context, asset);
   const units = isPositiveAmount(draft.qty) ? draft.qty : 0;
-  const moved = movedTo(ground, draft);
-  return moved && holdsEnough(ground, asset, moved, units) ? moved : findSellingCategory(ground, asset, units);
+  const moveTarget = movedTo(context, draft);
+  return moveTarget && holdsEnough(context, asset, moveTarget, units)
+    ? moveTarget
+    : findSellingCategory(context, asset, units);
 }

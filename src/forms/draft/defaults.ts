@@ -19,8 +19,8 @@ function suits(type: OperationType, { kind }: Asset): boolean {
 }
 
 /** Returns the assets that can be selected for this type of operation. */
-export function getSelectableAssets(ground: OperationContext, type: OperationType): Asset[] {
-  return active(ground).filter((asset) => suits(type, asset));
+export function getSelectableAssets(context: OperationContext, type: OperationType): Asset[] {
+  return active(context).filter((asset) => suits(type, asset));
 }
 
 export function getSelectableBuiltins({ builtins }: OperationContext, type: OperationType): readonly string[] {
@@ -28,40 +28,40 @@ export function getSelectableBuiltins({ builtins }: OperationContext, type: Oper
 }
 
 /** Whether the asset can be used for this type of operation. This includes the archived asset of a stored operation. */
-function fits(ground: OperationContext, type: OperationType, id: string | undefined): boolean {
-  if (isBuiltin(id)) return getSelectableBuiltins(ground, type).includes(id);
-  const asset = findAsset(ground, id);
+function fits(context: OperationContext, type: OperationType, id: string | undefined): boolean {
+  if (isBuiltin(id)) return getSelectableBuiltins(context, type).includes(id);
+  const asset = findAsset(context, id);
   return asset !== null && suits(type, asset);
 }
 
-function firstMarket(ground: OperationContext, coinsOnly: boolean): string | undefined {
-  return active(ground).find((asset) => asset.kind === 'market' && !(coinsOnly && engine.isStable(asset)))?.id;
+function firstMarket(context: OperationContext, coinsOnly: boolean): string | undefined {
+  return active(context).find((asset) => asset.kind === 'market' && !(coinsOnly && engine.isStable(asset)))?.id;
 }
 
-function usdt(ground: OperationContext): string | undefined {
+function usdt(context: OperationContext): string | undefined {
   return (
-    stableIds(ground).find((id) => findAsset(ground, id)?.ticker === 'USDT') ??
-    ground.builtins.find((value) => value.endsWith('USDT'))
+    stableIds(context).find((id) => findAsset(context, id)?.ticker === 'USDT') ??
+    context.builtins.find((value) => value.endsWith('USDT'))
   );
 }
 
-function moneyFirst(ground: OperationContext, type: OperationType): string | undefined {
-  const offered = [usdt(ground), stableIds(ground)[0], ground.builtins[0], active(ground)[0]?.id];
-  return offered.find((id) => fits(ground, type, id));
+function moneyFirst(context: OperationContext, type: OperationType): string | undefined {
+  const offered = [usdt(context), stableIds(context)[0], context.builtins[0], active(context)[0]?.id];
+  return offered.find((id) => fits(context, type, id));
 }
 
-type First = (ground: OperationContext, draft: OperationDraft) => string | undefined;
+type First = (context: OperationContext, draft: OperationDraft) => string | undefined;
 
-const firstCoin: First = (ground) => firstMarket(ground, true);
-const firstQuoted: First = (ground) => firstMarket(ground, false);
-const firstMoney: First = (ground, { type }) => moneyFirst(ground, type);
-const firstOfAll: First = (ground) => active(ground)[0]?.id;
+const firstCoin: First = (context) => firstMarket(context, true);
+const firstQuoted: First = (context) => firstMarket(context, false);
+const firstMoney: First = (context, { type }) => moneyFirst(context, type);
+const firstOfAll: First = (context) => active(context)[0]?.id;
 
-function firstHeld(ground: OperationContext, { cat }: OperationDraft): string | undefined {
-  const held = active(ground).find(
-    ({ id }) => heldIn(ground.before, id, ground.catsOn ? cat : undefined) > UNIT_EPSILON,
+function firstHeld(context: OperationContext, { cat }: OperationDraft): string | undefined {
+  const held = active(context).find(
+    ({ id }) => heldIn(context.before, id, context.catsOn ? cat : undefined) > UNIT_EPSILON,
   );
-  return held?.id ?? stableIds(ground)[0];
+  return held?.id ?? stableIds(context)[0];
 }
 
 /** Finds the asset that is selected first, for each type of operation. */
@@ -80,36 +80,38 @@ const FIRST: Record<OperationType, First> = {
   note: firstOfAll,
 };
 
-function assetFor(ground: OperationContext, draft: OperationDraft): string | undefined {
+function assetFor(context: OperationContext, draft: OperationDraft): string | undefined {
   const { type, asset } = draft;
   // A stored operation keeps its asset, even if that was archived since.
-  if (ground.edited && asset) return asset;
-  return fits(ground, type, asset) ? asset : FIRST[type](ground, draft);
+  if (context.edited && asset) return asset;
+  return fits(context, type, asset) ? asset : FIRST[type](context, draft);
 }
 
 function receivedFor(
-  ground: OperationContext,
-  given: string | undefined,
-  wanted: string | undefined,
+  context: OperationContext,
+  givenAsset: string | undefined,
+  selectedAsset: string | undefined,
 ): string | undefined {
-  const known = isBuiltin(wanted) ? ground.builtins.includes(wanted) : ground.edited || findAsset(ground, wanted);
-  if (wanted && known && wanted !== given) return wanted;
-  const bought = engine.isStable(findAsset(ground, given)) ? firstMarket(ground, true) : undefined;
-  return bought ?? stableIds(ground).find((id) => id !== given) ?? ground.builtins[0];
+  const known = isBuiltin(selectedAsset)
+    ? context.builtins.includes(selectedAsset)
+    : context.edited || findAsset(context, selectedAsset);
+  if (selectedAsset && known && selectedAsset !== givenAsset) return selectedAsset;
+  const bought = engine.isStable(findAsset(context, givenAsset)) ? firstMarket(context, true) : undefined;
+  return bought ?? stableIds(context).find((id) => id !== givenAsset) ?? context.builtins[0];
 }
 
-function trade(ground: OperationContext, draft: OperationDraft): OperationDraft {
-  const filled = { ...draft, asset: assetFor(ground, draft) };
-  if (ground.catsOn) filled.cat ??= autoCat(ground, filled);
+function trade(context: OperationContext, draft: OperationDraft): OperationDraft {
+  const filled = { ...draft, asset: assetFor(context, draft) };
+  if (context.catsOn) filled.cat ??= autoCat(context, filled);
   if (filled.type === 'buy' && isBuiltin(filled.fund)) filled.fund = EXTERNAL_FUNDS;
   // A stored trade without a payment asset was paid from outside the portfolio.
-  filled.fund ||= ground.edited ? EXTERNAL_FUNDS : getDefaultPaymentAsset(ground, filled);
-  if (ground.catsOn) filled.payCat = payCatOf(ground, filled);
+  filled.fund ||= context.edited ? EXTERNAL_FUNDS : getDefaultPaymentAsset(context, filled);
+  if (context.catsOn) filled.payCat = payCatOf(context, filled);
   return filled;
 }
 
-function realloc(ground: OperationContext, draft: OperationDraft): OperationDraft {
-  const { doc, fund, edited } = ground;
+function realloc(context: OperationContext, draft: OperationDraft): OperationDraft {
+  const { doc, fund, edited } = context;
   const fromCat = draft.fromCat ?? fund;
   const others = doc.categories.filter(({ name }) => name !== fromCat);
   const toCat = draft.toCat ?? (others.find(({ manual }) => manual) ?? others[0])?.name;
@@ -117,49 +119,51 @@ function realloc(ground: OperationContext, draft: OperationDraft): OperationDraf
   return edited ? { ...draft, fromCat, toCat } : { ...draft, fromCat, toCat, asset: undefined, qty: undefined };
 }
 
-function adjustedCat(ground: OperationContext, { asset }: OperationDraft): string {
-  if (findAsset(ground, asset)) return findSellingCategory(ground, asset, 0);
-  return ground.doc.categories.find(({ name }) => name !== ground.fund)?.name ?? ground.fund;
+function adjustedCat(context: OperationContext, { asset }: OperationDraft): string {
+  if (findAsset(context, asset)) return findSellingCategory(context, asset, 0);
+  return context.doc.categories.find(({ name }) => name !== context.fund)?.name ?? context.fund;
 }
 
-function largestIn(ground: OperationContext, cat: string): string | undefined {
-  const worth = (id: string): number => heldIn(ground.before, id, cat) * (ground.price(id) ?? 0);
-  const inside = active(ground)
+function largestIn(context: OperationContext, cat: string): string | undefined {
+  const getValue = (id: string): number => heldIn(context.before, id, cat) * (context.price(id) ?? 0);
+  const heldAssets = active(context)
     .map(({ id }) => id)
-    .filter((id) => heldIn(ground.before, id, cat) > UNIT_EPSILON);
-  return inside.toSorted((a, b) => worth(b) - worth(a))[0];
+    .filter((id) => heldIn(context.before, id, cat) > UNIT_EPSILON);
+  return heldAssets.toSorted((a, b) => getValue(b) - getValue(a))[0];
 }
 
-function adjust(ground: OperationContext, draft: OperationDraft): OperationDraft {
-  if (ground.edited || !ground.catsOn) return { ...draft, asset: assetFor(ground, draft) };
-  const cat = draft.cat ?? adjustedCat(ground, draft);
-  const asset = findAsset(ground, draft.asset)?.id ?? largestIn(ground, cat) ?? active(ground)[0]?.id;
-  const value = draft.value === undefined ? heldIn(ground.before, asset, cat) : draft.value;
+function adjust(context: OperationContext, draft: OperationDraft): OperationDraft {
+  if (context.edited || !context.catsOn) return { ...draft, asset: assetFor(context, draft) };
+  const cat = draft.cat ?? adjustedCat(context, draft);
+  const asset = findAsset(context, draft.asset)?.id ?? largestIn(context, cat) ?? active(context)[0]?.id;
+  const value = draft.value === undefined ? heldIn(context.before, asset, cat) : draft.value;
   return { ...draft, cat, asset, value };
 }
 
-function valuation(ground: OperationContext, draft: OperationDraft): OperationDraft {
+function valuation(context: OperationContext, draft: OperationDraft): OperationDraft {
   // A stored valuation that doesn't say where the difference comes from took it from the cash fund.
-  const income = draft.income ?? !ground.edited;
-  return { ...draft, cat: draft.cat ?? getManualCategoriesAtTime(ground, draft)[0], income };
+  const income = draft.income ?? !context.edited;
+  return { ...draft, cat: draft.cat ?? getManualCategoriesAtTime(context, draft)[0], income };
 }
 
-function moved(ground: OperationContext, draft: OperationDraft): OperationDraft {
-  const filled = { ...draft, asset: assetFor(ground, draft) };
-  if (draft.type === 'transfer') filled.toAsset = receivedFor(ground, filled.asset, filled.toAsset);
-  if (ground.catsOn) filled.cat ??= autoCat(ground, filled);
+function moved(context: OperationContext, draft: OperationDraft): OperationDraft {
+  const filled = { ...draft, asset: assetFor(context, draft) };
+  if (draft.type === 'transfer') filled.toAsset = receivedFor(context, filled.asset, filled.toAsset);
+  if (context.catsOn) filled.cat ??= autoCat(context, filled);
   return filled;
 }
 
-function deposit(ground: OperationContext, draft: OperationDraft): OperationDraft {
-  const filled = moved(ground, draft);
-  const isOpen = filled.rubRate == null && filled.qty == null;
-  return isOpen && isSameCurrencyDeposit(filled, findAsset(ground, filled.asset)) ? { ...filled, rubRate: 1 } : filled;
+function deposit(context: OperationContext, draft: OperationDraft): OperationDraft {
+  const filled = moved(context, draft);
+  const isAmountMissing = filled.rubRate == null && filled.qty == null;
+  return isAmountMissing && isSameCurrencyDeposit(filled, findAsset(context, filled.asset))
+    ? { ...filled, rubRate: 1 }
+    : filled;
 }
 
 const asItIs = (_: OperationContext, draft: OperationDraft): OperationDraft => draft;
 
-const FILL: Record<OperationType, (ground: OperationContext, draft: OperationDraft) => OperationDraft> = {
+const FILL: Record<OperationType, (context: OperationContext, draft: OperationDraft) => OperationDraft> = {
   buy: trade,
   sell: trade,
   deposit,
@@ -174,16 +178,18 @@ const FILL: Record<OperationType, (ground: OperationContext, draft: OperationDra
   note: asItIs,
 };
 
-function standing(ground: OperationContext, typed: OperationDraft): OperationDraft {
-  const draft = { ...typed };
-  for (const field of CATEGORY_FIELDS) if (draft[field]) draft[field] = findSuccessorCategory(ground, draft[field]);
+function standing(context: OperationContext, enteredDraft: OperationDraft): OperationDraft {
+  const draft = { ...enteredDraft };
+  for (const field of CATEGORY_FIELDS) if (draft[field]) draft[field] = findSuccessorCategory(context, draft[field]);
   return draft;
 }
 
 /** Fills in the choices that were left open. Those of the user stay. */
-export function withDefaults(ground: OperationContext, typed: OperationDraft): OperationDraft {
+export function withDefaults(context: OperationContext, enteredDraft: OperationDraft): OperationDraft {
   // While categories are switched off, a new operation has none.
   const draft =
-    ground.catsOn || ground.edited ? standing(ground, typed) : { ...typed, cat: undefined, payCat: undefined };
-  return FILL[draft.type](ground, draft);
+    context.catsOn || context.edited
+      ? standing(context, enteredDraft)
+      : { ...enteredDraft, cat: undefined, payCat: undefined };
+  return FILL[draft.type](context, draft);
 }

@@ -36,12 +36,12 @@ export interface OperationContext {
   /** The holdings just before the operation. They must not be changed. */
   before: LedgerState;
   /** Returns an asset's dollar price at the time of the operation; null if it is unknown. */
-  price: (id: string) => number | null;
+  price: (assetId: string) => number | null;
   /**
    * Returns the price that the form offers for the day. Unlike `price`, it is null when only the price of another day
    * is known.
    */
-  offer: (id: string) => number | null;
+  offer: (assetId: string) => number | null;
   /** A lack of units or money is shown but doesn't prevent saving. */
   mayOwe?: boolean;
   /** For an edit: the stored operation, and the draft with which the form was opened. */
@@ -60,8 +60,8 @@ export function isUnreadableAmount(value: Amount): boolean {
   return value != null && !Number.isFinite(value);
 }
 
-export function findAsset({ doc }: Pick<OperationContext, 'doc'>, id: string | null | undefined): Asset | null {
-  return doc.assets.find((asset) => asset.id === id) ?? null;
+export function findAsset({ doc }: Pick<OperationContext, 'doc'>, assetId: string | null | undefined): Asset | null {
+  return doc.assets.find((asset) => asset.id === assetId) ?? null;
 }
 
 export function hasCategory({ cats }: Pick<OperationContext, 'cats'>, name: string | null | undefined): boolean {
@@ -74,15 +74,15 @@ export function hasCategory({ cats }: Pick<OperationContext, 'cats'>, name: stri
  */
 export function held(
   { before, catsOn }: OperationContext,
-  id: string | null | undefined,
-  cat: string | null | undefined,
+  assetId: string | null | undefined,
+  category: string | null | undefined,
 ): number {
-  return heldIn(before, id, catsOn ? cat : null);
+  return heldIn(before, assetId, catsOn ? category : null);
 }
 
-export function heldIn(state: LedgerState, id: string | null | undefined, cat?: string | null): number {
-  if (!id) return 0;
-  return (cat ? state.alloc[cat]?.a[id] : state.q[id]) ?? 0;
+export function heldIn(ledgerState: LedgerState, assetId: string | null | undefined, category?: string | null): number {
+  if (!assetId) return 0;
+  return (category ? ledgerState.alloc[category]?.a[assetId] : ledgerState.q[assetId]) ?? 0;
 }
 
 export function isTrade({ type }: Pick<OperationDraft, 'type'>): boolean {

@@ -21,18 +21,18 @@ export function fiatOf({ type, cur }: Pick<OperationDraft, 'type' | 'cur'>): str
 
 /** Whether the deposited asset is the currency that was paid. Its rate is 1. */
 export function isSameCurrencyDeposit(deposit: Pick<OperationDraft, 'type' | 'cur'>, asset: Asset | null): boolean {
-  const money = fiatOf(deposit);
-  return money !== null && getHeldFiatCode(asset) === money;
+  const depositCurrency = fiatOf(deposit);
+  return depositCurrency !== null && getHeldFiatCode(asset) === depositCurrency;
 }
 
 /** Returns the currency that the form offers for a deposit. */
 export function depCur(): string {
-  const shown = app.displayCur();
-  return engine.isFiat(shown) ? shown : (engine.curList().find(engine.isFiat) ?? 'RUB');
+  const displayCurrency = app.displayCur();
+  return engine.isFiat(displayCurrency) ? displayCurrency : (engine.curList().find(engine.isFiat) ?? 'RUB');
 }
 
-export function depCurLabel(code: string): string {
-  return code === 'RUB' ? T('Рублями ₽') : `${currency.name(code)} ${curSym(code)}`;
+export function depCurLabel(currencyCode: string): string {
+  return currencyCode === 'RUB' ? T('Рублями ₽') : `${currency.name(currencyCode)} ${curSym(currencyCode)}`;
 }
 
 function withoutFee({ rub, rubFee }: Deposit): number {
@@ -59,20 +59,24 @@ export function roundRate(rate: number): number {
 }
 
 /** Returns the current exchange rate in units of the currency for one dollar. */
-export function fxOf(code: string): number | null {
-  return engine.rate(code);
+export function fxOf(currencyCode: string): number | null {
+  return engine.rate(currencyCode);
 }
 
-async function perDollarOn(code: string, day: Day): Promise<number | null> {
-  if (day >= dayNow()) return engine.rateBuy(code) || engine.rate(code);
-  const known = await fetchExchangeRateOnDay(code, day);
-  return known && (known.buy || known.rate);
+async function perDollarOn(currencyCode: string, day: Day): Promise<number | null> {
+  if (day >= dayNow()) return engine.rateBuy(currencyCode) || engine.rate(currencyCode);
+  const exchangeRate = await fetchExchangeRateOnDay(currencyCode, day);
+  return exchangeRate && (exchangeRate.buy || exchangeRate.rate);
 }
 
 /** Returns what one unit of an asset cost in a currency on a day; null when this is unknown. */
-export async function fetchMarketRate(id: string | undefined, code: string, day: Day): Promise<number | null> {
-  if (getHeldFiatCode(engine.asset(id)) === code) return 1;
-  const [perDollar] = await Promise.all([perDollarOn(code, day), ensurePastClose(id, day)]);
-  const dollars = engine.isStable(engine.asset(id)) ? 1 : getSuggestedPrice(day, id ?? '');
-  return perDollar && dollars ? perDollar * dollars : null;
+export async function fetchMarketRate(
+  assetId: string | undefined,
+  currencyCode: string,
+  day: Day,
+): Promise<number | null> {
+  if (getHeldFiatCode(engine.asset(assetId)) === currencyCode) return 1;
+  const [perDollar] = await Promise.all([perDollarOn(currencyCode, day), ensurePastClose(assetId, day)]);
+  const dollarPrice = engine.isStable(engine.asset(assetId)) ? 1 : getSuggestedPrice(day, assetId ?? '');
+  return perDollar && dollarPrice ? perDollar * dollarPrice : null;
 }

@@ -15,8 +15,8 @@ import { qtyDec } from '../../foundation/text/numbers';
 /** Returns the exact balance if the user typed it as it is displayed, which may be rounded up. */
 export function snapQty(qty: number, balance: number): number {
   if (!(balance > 0)) return qty;
-  const asShown = qty > balance && qty === Number(balance.toFixed(qtyDec(balance)));
-  return asShown || Math.abs(qty - balance) < 1e-8 ? balance : qty;
+  const isRoundedBalance = qty > balance && qty === Number(balance.toFixed(qtyDec(balance)));
+  return isRoundedBalance || Math.abs(qty - balance) < 1e-8 ? balance : qty;
 }
 
 /** Returns how many units a conversion gives at the prices of its time; null without a quantity or a price. */
@@ -24,16 +24,16 @@ export function calculateConversion(
   { offer }: OperationContext,
   { asset, toAsset, qty }: OperationDraft,
 ): number | null {
-  const given = offer(asset ?? '');
-  const received = offer(toAsset ?? '');
-  return isPositiveAmount(qty) && given && received ? (qty * given) / received : null;
+  const givenPrice = offer(asset ?? '');
+  const receivedPrice = offer(toAsset ?? '');
+  return isPositiveAmount(qty) && givenPrice && receivedPrice ? (qty * givenPrice) / receivedPrice : null;
 }
 
-function typedOr(typed: Amount, computed: () => number | null): Amount {
-  return isPositiveAmount(typed) || Number.isNaN(typed) ? typed : computed();
+function typedOr(typed: Amount, compute: () => number | null): Amount {
+  return isPositiveAmount(typed) || Number.isNaN(typed) ? typed : compute();
 }
 
-export function withFinalAmounts(ground: OperationContext, draft: OperationDraft): OperationDraft {
+export function withFinalAmounts(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { type, qty } = draft;
   if (fiatOf(draft)) {
     const rate = calculateDepositRate(draft);
@@ -43,15 +43,17 @@ export function withFinalAmounts(ground: OperationContext, draft: OperationDraft
       rubRate: typedOr(draft.rubRate, () => rate && roundRate(rate)),
     };
   }
-  const settled = { ...draft };
-  if (isOutgoingType(type) && isPositiveAmount(qty) && !hasOnlyMinorEdits(ground, draft)) {
+  const finalDraft = { ...draft };
+  if (isOutgoingType(type) && isPositiveAmount(qty) && !hasOnlyMinorEdits(context, draft)) {
     const fee = type === 'sell' ? engine.feeSplit(draft).a : 0;
-    settled.qty = snapQty(qty, held(ground, draft.asset, draft.cat) - fee);
+    finalDraft.qty = snapQty(qty, held(context, draft.asset, draft.cat) - fee);
   }
   if (type === 'transfer') {
     // A stored conversion without a received quantity gave as many units as it took.
-    const oneForOne = hasOnlyMinorEdits(ground, draft) && ground.edited?.stored.toQty == null;
-    settled.toQty = typedOr(draft.toQty, () => (oneForOne ? (qty ?? null) : calculateConversion(ground, settled)));
+    const oneForOne = hasOnlyMinorEdits(context, draft) && context.edited?.stored.toQty == null;
+    finalDraft.toQty = typedOr(draft.toQty, () =>
+      oneForOne ? (qty ?? null) : calculateConversion(context, finalDraft),
+    );
   }
-  return settled;
+  return finalDraft;
 }

@@ -13,9 +13,9 @@ it('a purchase dated before the fund was deleted is helped by the fund of that d
   const d = '2026-03-08';
   doc.formerCats = [{ name: FUND, heir: 'BTC', fund: true, d, t: momentOf(d), assets: ['USDT'], manual: [] }];
   const buy = draft('buy', { d: '2026-03-05', asset: 'ETH', cat: 'ETH', payCat: 'ETH', fund: 'USDT', price: 2000 });
-  const ground = { ...createOperationContext(buy, { doc }), fund: 'BTC' };
-  expect(shortage(ground, { ...buy, qty: 1 })).toBeNull();
-  expect(shortage(ground, { ...buy, qty: 6 })).toMatchObject({ have: 10_060, need: 12_000 });
+  const context = { ...createOperationContext(buy, { doc }), fund: 'BTC' };
+  expect(shortage(context, { ...buy, qty: 1 })).toBeNull();
+  expect(shortage(context, { ...buy, qty: 6 })).toMatchObject({ have: 10_060, need: 12_000 });
 });
 
 const gone = (name: string, heir: string, d: string) => ({ name, heir, d, t: momentOf(d), assets: [], manual: [] });

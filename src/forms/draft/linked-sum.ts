@@ -14,13 +14,13 @@ export function isLinkedField(key: string): key is LinkedField {
 }
 
 /** Returns the field that is calculated from the two others. */
-export function derivedOf(order: LastTypedFields): LinkedField {
-  return ALL.find((key) => !order.includes(key)) ?? 'sum';
+export function derivedOf(typedFields: LastTypedFields): LinkedField {
+  return ALL.find((key) => !typedFields.includes(key)) ?? 'sum';
 }
 
 /** Calculates the derived field. It is null when one of the others is missing. */
-export function withDerivedField(order: LastTypedFields, { qty, price, sum }: LinkedAmounts): LinkedAmounts {
-  switch (derivedOf(order)) {
+export function withDerivedField(typedFields: LastTypedFields, { qty, price, sum }: LinkedAmounts): LinkedAmounts {
+  switch (derivedOf(typedFields)) {
     case 'sum':
       return { qty, price, sum: isNonNegativeAmount(qty) && isPositiveAmount(price) ? qty * price : null };
     case 'qty':
@@ -35,11 +35,11 @@ export function withDerivedField(order: LastTypedFields, { qty, price, sum }: Li
  * the field that was calculated from it and has to be emptied as well.
  */
 export function updateTypedFields(
-  order: LastTypedFields,
-  typed: LinkedField,
+  typedFields: LastTypedFields,
+  changedField: LinkedField,
   value: Amount,
 ): { order: LastTypedFields; gone?: LinkedField } {
-  const others = order.filter((key) => key !== typed);
-  const now = [...others, typed].slice(-2);
-  return value == null ? { order: others, gone: derivedOf(now) } : { order: now };
+  const others = typedFields.filter((key) => key !== changedField);
+  const newOrder = [...others, changedField].slice(-2);
+  return value == null ? { order: others, gone: derivedOf(newOrder) } : { order: newOrder };
 }

@@ -35,71 +35,71 @@ function sameDay({ edited }: OperationContext, { d }: OperationDraft): Operation
   return edited?.stored.d === d ? edited.stored : undefined;
 }
 
-function isCash(ground: OperationContext, id: string | undefined): boolean {
-  return isBuiltin(id) || findAsset(ground, id)?.kind === 'cash';
+function isCash(context: OperationContext, assetId: string | undefined): boolean {
+  return isBuiltin(assetId) || findAsset(context, assetId)?.kind === 'cash';
 }
 
 /**
  * Returns the dollar price that is stored with the operation. For an earlier day without a typed price it is null,
  * because the diary knows that day's price.
  */
-function keptPrice(ground: OperationContext, draft: OperationDraft): number | null {
+function keptPrice(context: OperationContext, draft: OperationDraft): number | null {
   const { asset, price, d } = draft;
-  const { edited } = ground;
+  const { edited } = context;
   // A stored price of 0.9985 $ for a stablecoin stays as long as the user doesn't change it.
   if (edited?.stored.price && edited.stored.asset === asset && edited.opened.price === price) return price ?? null;
-  if (isCash(ground, asset)) return 1;
+  if (isCash(context, asset)) return 1;
   if (isPositiveAmount(price)) return price;
   // An operation that was stored without a price doesn't get one by an edit.
-  if (edited && sameDay(ground, draft)?.asset === asset) return null;
-  return isToday(ground, d) ? ground.price(asset ?? '') : null;
+  if (edited && sameDay(context, draft)?.asset === asset) return null;
+  return isToday(context, d) ? context.price(asset ?? '') : null;
 }
 
-function trade(ground: OperationContext, draft: OperationDraft): Keys {
+function trade(context: OperationContext, draft: OperationDraft): Keys {
   const { type, asset, qty, price, fee, feeIn, fund, cat, payCat, d } = draft;
-  const { edited, catsOn } = ground;
-  const coins = isPaidFromPortfolio(draft);
-  const before = sameDay(ground, draft);
-  const stored = before?.fund === fund ? before : undefined;
-  const onMarket = coins && findAsset(ground, fund)?.kind === 'market' && isToday(ground, d);
+  const { edited, catsOn } = context;
+  const isPaidWithCoin = isPaidFromPortfolio(draft);
+  const storedOfSameDay = sameDay(context, draft);
+  const stored = storedOfSameDay?.fund === fund ? storedOfSameDay : undefined;
+  const needsPaymentPrice = isPaidWithCoin && findAsset(context, fund)?.kind === 'market' && isToday(context, d);
   // A purchase without a category may be paid from several categories. This stays so until a significant field is
   // changed.
-  const open =
+  const isPaymentUnspecified =
     type === 'buy' &&
-    coins &&
+    isPaidWithCoin &&
     edited &&
     !edited.stored.cat &&
     !edited.stored.payCat &&
-    hasOnlyMinorEdits(ground, draft);
+    hasOnlyMinorEdits(context, draft);
   return {
     asset,
     qty,
     price,
     fund,
-    cat: open ? null : cat,
+    cat: isPaymentUnspecified ? null : cat,
     fee: fee || null,
     feeIn: isPositiveAmount(fee) ? feeIn : null,
-    fundPrice: onMarket && !stored ? fundPx(ground, draft) : stored?.fundPrice,
-    payCat: coins && !open && (!catsOn || payCat !== cat) ? payCat : null,
+    fundPrice: needsPaymentPrice && !stored ? fundPx(context, draft) : stored?.fundPrice,
+    payCat: isPaidWithCoin && !isPaymentUnspecified && (!catsOn || payCat !== cat) ? payCat : null,
   };
 }
 
 /** Returns the dollar price of a coin that was deposited in exchange for a national currency. */
-export function getFiatDepositPrice(ground: OperationContext, draft: OperationDraft): number | null {
-  const stored = ground.edited?.stored;
-  const isOthers = stored?.price === stored?.found && !sameDay(ground, draft);
-  if (stored?.asset === draft.asset && isPositiveAmount(stored?.price) && !isOthers)
+export function getFiatDepositPrice(context: OperationContext, draft: OperationDraft): number | null {
+  const stored = context.edited?.stored;
+  const isPriceOfOtherDay = stored?.price === stored?.found && !sameDay(context, draft);
+  if (stored?.asset === draft.asset && isPositiveAmount(stored?.price) && !isPriceOfOtherDay)
     return isPositiveAmount(draft.price) ? draft.price : stored.price;
-  return engine.isStable(findAsset(ground, draft.asset)) ? 1 : keptPrice(ground, { ...draft, price: null });
+  return engine.isStable(findAsset(context, draft.asset)) ? 1 : keptPrice(context, { ...draft, price: null });
 }
 
-function deposit(ground: OperationContext, draft: OperationDraft): Keys {
+function deposit(context: OperationContext, draft: OperationDraft): Keys {
   const { asset, qty, cat, cur, rub, rubRate, rubFee } = draft;
-  const keys = { asset, qty, cat, price: keptPrice(ground, draft) };
-  if (!fiatOf(draft)) return keys;
+  const fields = { asset, qty, cat, price: keptPrice(context, draft) };
+  if (!fiatOf(draft)) return fields;
   return {
-    ...keys,
-    price: getFiatDepositPrice(ground, draft),
+    ...fields,
+    price: getFiatDepositPrice(context, draft),
     cur,
     rub,
     rubRate,
@@ -107,36 +107,37 @@ function deposit(ground: OperationContext, draft: OperationDraft): Keys {
   };
 }
 
-function adjust(ground: OperationContext, draft: OperationDraft): Keys {
+function adjust(context: OperationContext, draft: OperationDraft): Keys {
   const { asset, value, cat, asFlow, d } = draft;
-  const stored = ground.edited?.stored;
+  const stored = context.edited?.stored;
   // A difference that counts as a deposit or withdrawal has the price of its day.
   const price = stored?.asset === asset && (stored?.d === d || !asFlow) ? stored?.price : null;
   // `times` is the factor of a split. It is removed when the user enters another quantity.
-  const times = stored?.asset === asset && ground.edited?.opened.value === value ? stored?.times : null;
-  const counted = { asset, value, times, cat, asFlow: asFlow || null };
-  return { ...counted, price: asFlow ? keptPrice(ground, { ...draft, price }) : price };
+  const times = stored?.asset === asset && context.edited?.opened.value === value ? stored?.times : null;
+  const fields = { asset, value, times, cat, asFlow: asFlow || null };
+  return { ...fields, price: asFlow ? keptPrice(context, { ...draft, price }) : price };
 }
 
 /**
  * Returns the prices of the category's assets at the time of the operation. Stored prices stay as long as the category
  * and the day are the same.
  */
-function fixedPrices(ground: OperationContext, key: 'cat' | 'fromCat', draft: OperationDraft): unknown {
-  const stored = sameDay(ground, draft);
+function fixedPrices(context: OperationContext, key: 'cat' | 'fromCat', draft: OperationDraft): unknown {
+  const stored = sameDay(context, draft);
   if (stored?.prices && stored[key] === draft[key]) return stored.prices;
-  if (!isToday(ground, draft.d)) return null;
-  const inside = Object.keys(ground.before.alloc[draft[key] ?? '']?.a ?? {});
+  if (!isToday(context, draft.d)) return null;
+  const heldAssets = Object.keys(context.before.alloc[draft[key] ?? '']?.a ?? {});
   return pricesOf(
-    inside.filter((id) => heldIn(ground.before, id, draft[key])),
-    ground.price,
+    heldAssets.filter((assetId) => heldIn(context.before, assetId, draft[key])),
+    context.price,
   );
 }
 
-function realloc(ground: OperationContext, draft: OperationDraft): Keys {
+function realloc(context: OperationContext, draft: OperationDraft): Keys {
   const { fromCat, toCat, value, asset, qty } = draft;
-  const opened = ground.edited?.opened.value;
-  if (!asset || !isPositiveAmount(qty)) return { fromCat, toCat, value, prices: fixedPrices(ground, 'fromCat', draft) };
+  const opened = context.edited?.opened.value;
+  if (!asset || !isPositiveAmount(qty))
+    return { fromCat, toCat, value, prices: fixedPrices(context, 'fromCat', draft) };
   // A stored reallocation of an asset's units: when the amount in dollars changes, the units change in proportion.
   const share = isPositiveAmount(opened) && isPositiveAmount(value) ? value / opened : 1;
   return {
@@ -144,30 +145,30 @@ function realloc(ground: OperationContext, draft: OperationDraft): Keys {
     toCat,
     asset,
     qty: qty * share,
-    value: ground.edited?.stored.value && value,
-    prices: sameDay(ground, draft)?.prices,
+    value: context.edited?.stored.value && value,
+    prices: sameDay(context, draft)?.prices,
   };
 }
 
 const moved = ({ asset, qty, cat }: OperationDraft): Keys => ({ asset, qty, cat });
 
-const KEYS: Record<OperationType, (ground: OperationContext, draft: OperationDraft) => Keys> = {
+const KEYS: Record<OperationType, (context: OperationContext, draft: OperationDraft) => Keys> = {
   buy: trade,
   sell: trade,
   deposit,
-  withdraw: (ground, draft) => ({ ...moved(draft), price: keptPrice(ground, draft) }),
-  loss: (ground, draft) => ({ ...moved(draft), price: keptPrice(ground, draft) }),
-  income: (ground, draft) => ({ ...moved(draft), price: isCash(ground, draft.asset) ? 1 : draft.price }),
+  withdraw: (context, draft) => ({ ...moved(draft), price: keptPrice(context, draft) }),
+  loss: (context, draft) => ({ ...moved(draft), price: keptPrice(context, draft) }),
+  income: (context, draft) => ({ ...moved(draft), price: isCash(context, draft.asset) ? 1 : draft.price }),
   transfer: (_, draft) => ({ ...moved(draft), toAsset: draft.toAsset, toQty: draft.toQty }),
   realloc,
   adjust,
-  valuation: (ground, draft) => ({
+  valuation: (context, draft) => ({
     cat: draft.cat,
     value: draft.value,
     income: draft.income,
     stable: 'USDT',
     stablePrice: 1,
-    prices: fixedPrices(ground, 'cat', draft),
+    prices: fixedPrices(context, 'cat', draft),
   }),
   compose: (_, { cat, parts, source }) => ({ cat, parts, source }),
   note: () => ({}),
@@ -178,23 +179,27 @@ function isSet(value: unknown): boolean {
 }
 
 /** Returns the stored price if the user didn't type it, so that the diary can tell such prices apart. */
-function foundPrice(ground: OperationContext, { asset, price, found }: OperationDraft, { price: kept }: Keys): unknown {
-  return isCash(ground, asset) || (isPositiveAmount(price) && price !== found) ? null : kept;
+function foundPrice(
+  context: OperationContext,
+  { asset, price, found }: OperationDraft,
+  { price: storedPrice }: Keys,
+): unknown {
+  return isCash(context, asset) || (isPositiveAmount(price) && price !== found) ? null : storedPrice;
 }
 
 /** Creates the record of the operation from a draft with its final amounts, whether it is valid or not. */
-export function createOperationRecord(ground: OperationContext, draft: OperationDraft): NewOperation {
-  const { edited, at, now } = ground;
+export function createOperationRecord(context: OperationContext, draft: OperationDraft): NewOperation {
+  const { edited, at, now } = context;
   const { type, d, time, note, ex } = draft;
   const stored = Object.entries(edited?.stored ?? {}).filter(([key]) => !WRITTEN.has(key));
   // The stored prices are kept as long as the asset and the day are the same.
-  const before = sameDay(ground, draft);
-  const prices = before?.asset === draft.asset ? before?.prices : null;
-  const own = KEYS[type](ground, draft);
-  const keys: Keys = {
+  const storedOfSameDay = sameDay(context, draft);
+  const prices = storedOfSameDay?.asset === draft.asset ? storedOfSameDay?.prices : null;
+  const typeFields = KEYS[type](context, draft);
+  const fields: Keys = {
     prices,
-    ...own,
-    found: foundPrice(ground, draft, own),
+    ...typeFields,
+    found: foundPrice(context, draft, typeFields),
     note: note?.trim(),
     // Only operations that change the number of units can belong to an exchange.
     ex: isIncomingType(type) || isOutgoingType(type) ? ex : null,
@@ -203,7 +208,7 @@ export function createOperationRecord(ground: OperationContext, draft: Operation
     Object.fromEntries(stored),
     { type, d, t: at },
     time && { time: at === now ? engine.hhmm(now) : time },
-    Object.fromEntries(Object.entries(keys).filter(([, value]) => isSet(value))),
+    Object.fromEntries(Object.entries(fields).filter(([, value]) => isSet(value))),
   );
 }
 
@@ -211,10 +216,10 @@ export function createOperationRecord(ground: OperationContext, draft: Operation
  * Replaces a trade of a national currency against outside money by a deposit or withdrawal, if the exchange rate of the
  * day is unknown. These need no price now, and get the rate once it is known.
  */
-function withOpenRate(ground: OperationContext, draft: OperationDraft): OperationDraft {
+function withOpenRate(context: OperationContext, draft: OperationDraft): OperationDraft {
   const { asset, price, fee, fund } = draft;
-  const isOpen = isTrade(draft) && fund === EXTERNAL_FUNDS && price == null && !fee && !ground.edited;
-  if (!isOpen || !getHeldFiatCode(findAsset(ground, asset))) return draft;
+  const isOpen = isTrade(draft) && fund === EXTERNAL_FUNDS && price == null && !fee && !context.edited;
+  if (!isOpen || !getHeldFiatCode(findAsset(context, asset))) return draft;
   return { ...draft, type: draft.type === 'buy' ? 'deposit' : 'withdraw' };
 }
 
@@ -226,8 +231,8 @@ export type OperationOutcome =
  * Returns the operation to store, or the first problem. Built-in stablecoins and new categories that it refers to are
  * only created when it is saved.
  */
-export function makeOperation(typed: OperationDraft, ground: OperationContext): OperationOutcome {
-  const draft = withFinalAmounts(ground, withOpenRate(ground, withDefaults(ground, typed)));
-  const problem = validateDraft(draft, ground);
-  return problem ? { problem } : { op: createOperationRecord(ground, draft) };
+export function makeOperation(enteredDraft: OperationDraft, context: OperationContext): OperationOutcome {
+  const draft = withFinalAmounts(context, withOpenRate(context, withDefaults(context, enteredDraft)));
+  const problem = validateDraft(draft, context);
+  return problem ? { problem } : { op: createOperationRecord(context, draft) };
 }

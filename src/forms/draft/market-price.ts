@@ -11,21 +11,21 @@ import { isOlderThan } from '../../foundation/time/age';
 import { dayNow } from '../../foundation/time/days';
 
 /** Returns the last known dollar price of an asset; null if there is none. */
-export function livePrice(id: string | null | undefined): number | null {
-  if (isBuiltin(id)) return 1;
-  const asset = engine.asset(id);
+export function livePrice(assetId: string | null | undefined): number | null {
+  if (isBuiltin(assetId)) return 1;
+  const asset = engine.asset(assetId);
   if (!asset) return null;
   if (asset.kind === 'cash') return 1;
-  const money = getHeldFiatCode(asset);
-  const units = money && engine.rate(money);
+  const currency = getHeldFiatCode(asset);
+  const units = currency && engine.rate(currency);
   if (units) return 1 / units;
   const closed = engine.lastClosed()?.a?.[asset.id];
   return app.prices[asset.id]?.p || (closed ? closed.p : engine.lastPrice(asset.id)) || null;
 }
 
 /** Whether no market currently quotes the asset. Its last known price may then be old. */
-export function lacksQuote(id: string | null | undefined): boolean {
-  const asset = isBuiltin(id) ? null : engine.asset(id);
+export function lacksQuote(assetId: string | null | undefined): boolean {
+  const asset = isBuiltin(assetId) ? null : engine.asset(assetId);
   const price = asset && app.prices[asset.id];
   return asset?.kind === 'market' && (!price?.p || Boolean(price.late));
 }
@@ -34,32 +34,35 @@ export function lacksQuote(id: string | null | undefined): boolean {
  * Whether the quote is missing, or older than the device's sleep. National currencies have exchange rates instead of
  * quotes, so an existing one never counts as old.
  */
-export function hasOldQuote(id: string | null | undefined): boolean {
-  const asset = isBuiltin(id) ? null : engine.asset(id);
+export function hasOldQuote(assetId: string | null | undefined): boolean {
+  const asset = isBuiltin(assetId) ? null : engine.asset(assetId);
   if (asset?.kind !== 'market') return false;
-  return lacksQuote(id) || (!getHeldFiatCode(asset) && isOlderThan(app.prices[asset.id]?.ts, DEVICE_SLEEP_THRESHOLD));
+  return (
+    lacksQuote(assetId) || (!getHeldFiatCode(asset) && isOlderThan(app.prices[asset.id]?.ts, DEVICE_SLEEP_THRESHOLD))
+  );
 }
 
 /** Whether the known price may be old and a current one may arrive in a moment. */
-export function isPriceOld(id: string | null | undefined): boolean {
-  const money = isBuiltin(id) ? null : getHeldFiatCode(engine.asset(id));
-  return money ? isRateStale(money) : hasOldQuote(id);
+export function isPriceOld(assetId: string | null | undefined): boolean {
+  const currency = isBuiltin(assetId) ? null : getHeldFiatCode(engine.asset(assetId));
+  return currency ? isRateStale(currency) : hasOldQuote(assetId);
 }
 
 /** Returns the dollar price on a day. A stablecoin without a price counts as one dollar. */
-export function getDayPrice(day: Day, id: string): number | null {
-  const stable = engine.isStable(engine.asset(id)) ? 1 : null;
-  const closed = day < dayNow() && !isBuiltin(id) ? getCachedClose(id, day) || engine.worthOn(id, day) : 0;
-  return closed || livePrice(id) || stable;
+export function getDayPrice(day: Day, assetId: string): number | null {
+  const stablecoinPrice = engine.isStable(engine.asset(assetId)) ? 1 : null;
+  const closed =
+    day < dayNow() && !isBuiltin(assetId) ? getCachedClose(assetId, day) || engine.worthOn(assetId, day) : 0;
+  return closed || livePrice(assetId) || stablecoinPrice;
 }
 
 /**
  * Returns the price that a form offers for a day: the price of that day, or null while it is unknown. An asset without
  * a market keeps its last known price.
  */
-export function getSuggestedPrice(day: Day, id: string): number | null {
-  if (!isPastPriceMissing(id, day)) return getDayPrice(day, id);
-  return engine.isStable(engine.asset(id)) ? 1 : null;
+export function getSuggestedPrice(day: Day, assetId: string): number | null {
+  if (!isPastPriceMissing(assetId, day)) return getDayPrice(day, assetId);
+  return engine.isStable(engine.asset(assetId)) ? 1 : null;
 }
 
 /**
@@ -72,15 +75,18 @@ export function getCurrencyPriceOnDay(day: Day, asset: Asset | null): number | n
 }
 
 /** Returns the price with which the portfolio values an asset, or 0 if it never had one. */
-export function pxOf(id: string): number {
-  return livePrice(id) || engine.lastPrice(id) || app.live?.a[id]?.p || 0;
+export function pxOf(assetId: string): number {
+  return livePrice(assetId) || engine.lastPrice(assetId) || app.live?.a[assetId]?.p || 0;
 }
 
-export function pricesOf(ids: readonly string[], price: (id: string) => number | null = livePrice): Amounts {
+export function pricesOf(
+  assetIds: readonly string[],
+  getPrice: (assetId: string) => number | null = livePrice,
+): Amounts {
   const known = Object.create(null) as Amounts;
-  for (const id of ids) {
-    const found = price(id);
-    if (found) known[id] = found;
+  for (const assetId of assetIds) {
+    const found = getPrice(assetId);
+    if (found) known[assetId] = found;
   }
   return known;
 }

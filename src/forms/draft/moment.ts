@@ -28,11 +28,11 @@ export function resolveOperationTime(
   now: EpochMilliseconds,
   opened?: DayAndTime & { t?: EpochMilliseconds },
 ): EpochMilliseconds {
-  const untouched = opened?.time === time;
-  if (untouched && opened.d === d && opened.t) return opened.t;
+  const isUnchanged = opened?.time === time;
+  if (isUnchanged && opened.d === d && opened.t) return opened.t;
   const today = d === isoDate(new Date(now));
   if (time) {
-    const isNow = today && ((untouched && !opened.t) || time === engine.hhmm(now));
+    const isNow = today && ((isUnchanged && !opened.t) || time === engine.hhmm(now));
     return isNow ? now : engine.momentOf(d, time) + LAST_MS_OF_MINUTE;
   }
   if (opened?.t && isoDate(new Date(opened.t)) === d) return opened.t;

@@ -34,23 +34,23 @@ export class OperationContextCache {
   ) {}
 
   /** `wantedCategories` are the categories that the form refers to, including new ones. */
-  at(draft: OperationDraft, named: readonly string[] = []): OperationContext {
+  at(draft: OperationDraft, wantedCategories: readonly string[] = []): OperationContext {
     const doc = engine.get();
     if (!doc) throw new Error('No diary is open');
     const now = Date.now();
     const d = isValidDay(draft.d) ? draft.d : dayNow();
     const at = resolveOperationTime({ d, time: draft.time }, now, this.opened);
-    const fresh = named.filter((name) => name && !engine.category(name));
+    const newCategories = wantedCategories.filter((name) => name && !engine.category(name));
     return {
       doc,
       now,
       at,
       fund: engine.fundName(),
-      cats: listCategoriesAt(doc, { d, t: at }).filter((name) => !fresh.includes(name)),
-      fresh,
+      cats: listCategoriesAt(doc, { d, t: at }).filter((name) => !newCategories.includes(name)),
+      fresh: newCategories,
       catsOn: app.categoriesOn(),
       builtins: missingBuiltins(),
-      before: withoutCategories(this.holdings(d, at), fresh),
+      before: withoutCategories(this.holdings(d, at), newCategories),
       price: (id) => getDayPrice(d, id),
       offer: (id) => getSuggestedPrice(d, id),
       edited: this.edited,

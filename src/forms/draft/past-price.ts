@@ -24,20 +24,20 @@ const silent = new Map<string, EpochMilliseconds>();
 
 async function lastHour(market: string, day: Day): Promise<number | null> {
   const [start, end] = [dayStartMs(day), dayEndMs(day)];
-  const ask = (tf: string, from: number, to: number) => ex.klinesRange(market, tf, from, to);
-  const hours = await fetchHoursSplitAtMidnight(ask, start, end).catch(() => []);
+  const fetchPrice = (tf: string, from: number, to: number) => ex.klinesRange(market, tf, from, to);
+  const hours = await fetchHoursSplitAtMidnight(fetchPrice, start, end).catch(() => []);
   return hours.findLast(({ t }) => t < end)?.c ?? null;
 }
 
 /** Returns the exchange rate with which the diary counts an earlier day; null when it can't be found now. */
-export async function fetchExchangeRateOnDay(code: string, day: Day): Promise<KnownRate | null> {
+export async function fetchExchangeRateOnDay(currencyCode: string, day: Day): Promise<KnownRate | null> {
   const record = engine.get()?.days.find(({ d }) => d === day);
-  return (record && getKnownRate(record, code)) ?? (await fetchPastRates(code, [day])).get(day) ?? null;
+  return (record && getKnownRate(record, currencyCode)) ?? (await fetchPastRates(currencyCode, [day])).get(day) ?? null;
 }
 
-async function moneyThen(code: string, day: Day): Promise<number | null> {
-  const known = await fetchExchangeRateOnDay(code, day).catch(() => null);
-  return known && 1 / known.rate;
+async function moneyThen(currencyCode: string, day: Day): Promise<number | null> {
+  const rate = await fetchExchangeRateOnDay(currencyCode, day).catch(() => null);
+  return rate && 1 / rate.rate;
 }
 
 async function shareThen(share: Asset, day: Day): Promise<number | null> {
@@ -53,12 +53,12 @@ interface Question {
 
 function questionOf(asset: Asset | null, day: Day): Question | null {
   if (!asset || !isValidDay(day) || day >= dayNow()) return null;
-  const money = getHeldFiatCode(asset);
-  if (money) {
+  const currency = getHeldFiatCode(asset);
+  if (currency) {
     if (engine.asset(asset.id) && engine.isPriced(asset.id, day)) return null;
     // Each source has rates of its own, so the source is part of the key.
-    const { src, bank, manual } = engine.fiatCfg(money);
-    return { name: [money, src, bank, manual, day].join(' '), ask: () => moneyThen(money, day) };
+    const { src, bank, manual } = engine.fiatCfg(currency);
+    return { name: [currency, src, bank, manual, day].join(' '), ask: () => moneyThen(currency, day) };
   }
   // The market's closes are in today's units. Before a split the share had another price.
   if (engine.isTv(asset)) return { name: `${asset.tv} ${day}`, ask: () => shareThen(asset, day) };
@@ -69,54 +69,55 @@ function questionOf(asset: Asset | null, day: Day): Question | null {
 /** An asset, or the id of an asset of the diary. */
 type Asked = Asset | string | undefined;
 
-const assetOf = (asked: Asked): Asset | null => (typeof asked === 'object' ? asked : engine.asset(asked));
+const assetOf = (assetOrId: Asked): Asset | null =>
+  typeof assetOrId === 'object' ? assetOrId : engine.asset(assetOrId);
 
-export function getCachedClose(asked: Asked, day: Day): number | null {
-  return closes.get(questionOf(assetOf(asked), day)?.name ?? '') ?? null;
+export function getCachedClose(assetOrId: Asked, day: Day): number | null {
+  return closes.get(questionOf(assetOf(assetOrId), day)?.name ?? '') ?? null;
 }
 
 /** Whether the price of that very day is known. */
-export function isPriceOfDay(id: string | undefined, day: Day): boolean {
-  return Boolean(id && (engine.isPriced(id, day) || getCachedClose(id, day)));
+export function isPriceOfDay(assetId: string | undefined, day: Day): boolean {
+  return Boolean(assetId && (engine.isPriced(assetId, day) || getCachedClose(assetId, day)));
 }
 
 /**
  * Whether the price of that day can be fetched from a market but hasn't been yet. Any known price is then of another
  * day.
  */
-export function isPastPriceMissing(id: string | undefined, day: Day): boolean {
-  return questionOf(engine.asset(id), day) !== null && !isPriceOfDay(id, day);
+export function isPastPriceMissing(assetId: string | undefined, day: Day): boolean {
+  return questionOf(engine.asset(assetId), day) !== null && !isPriceOfDay(assetId, day);
 }
 
-function askMarket({ name, ask }: Question): Promise<boolean> {
-  const answer = ask().then((close) => {
-    running.delete(name);
-    if (close) closes.set(name, close);
-    else silent.set(name, Date.now());
+function askMarket({ name: key, ask: fetchPrice }: Question): Promise<boolean> {
+  const result = fetchPrice().then((close) => {
+    running.delete(key);
+    if (close) closes.set(key, close);
+    else silent.set(key, Date.now());
     return Boolean(close);
   });
-  running.set(name, answer);
-  return answer;
+  running.set(key, result);
+  return result;
 }
 
 /**
  * Fetches a past price for a form, which calls this at every update. After a failure there is a pause of a minute.
  * Returns whether a price was found.
  */
-export async function fetchPastClose(asked: Asked, day: Day): Promise<boolean> {
-  const question = questionOf(assetOf(asked), day);
-  if (!question) return false;
-  const { name } = question;
-  const mayAsk = !closes.has(name) && !running.has(name) && isOlderThan(silent.get(name), MINUTE);
-  return mayAsk && askMarket(question);
+export async function fetchPastClose(assetOrId: Asked, day: Day): Promise<boolean> {
+  const request = questionOf(assetOf(assetOrId), day);
+  if (!request) return false;
+  const { name: key } = request;
+  const canSend = !closes.has(key) && !running.has(key) && isOlderThan(silent.get(key), MINUTE);
+  return canSend && askMarket(request);
 }
 
 /**
  * Fetches a past price that the user has asked for with a button. A running request is awaited, and after a failure
  * there is a new one at once, since the connection may be back.
  */
-export async function ensurePastClose(id: string | undefined, day: Day): Promise<void> {
-  const question = questionOf(engine.asset(id), day);
-  if (!question || closes.has(question.name) || (await running.get(question.name))) return;
-  await (running.get(question.name) ?? askMarket(question));
+export async function ensurePastClose(assetId: string | undefined, day: Day): Promise<void> {
+  const request = questionOf(engine.asset(assetId), day);
+  if (!request || closes.has(request.name) || (await running.get(request.name))) return;
+  await (running.get(request.name) ?? askMarket(request));
 }

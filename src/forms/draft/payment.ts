@@ -20,24 +20,25 @@ export function isPaidFromPortfolio({ fund }: OperationDraft): boolean {
   return Boolean(fund) && fund !== EXTERNAL_FUNDS;
 }
 
-export function payCatOf(ground: OperationContext, draft: OperationDraft): string | undefined {
+export function payCatOf(context: OperationContext, draft: OperationDraft): string | undefined {
   const { cat, fund, type } = draft;
-  if (ground.catsOn && draft.payCat) return draft.payCat;
+  if (context.catsOn && draft.payCat) return draft.payCat;
   if (type !== 'buy') return cat;
   // A new category has no money yet.
-  if (cat && !hasCategory(ground, cat)) return ground.fund;
-  const lacks = ground.catsOn && fund && fund !== EXTERNAL_FUNDS && heldIn(ground.before, fund, cat) <= UNIT_EPSILON;
-  return (lacks && richestCat(ground, fund)) || cat;
+  if (cat && !hasCategory(context, cat)) return context.fund;
+  const hasNoMoney =
+    context.catsOn && fund && fund !== EXTERNAL_FUNDS && heldIn(context.before, fund, cat) <= UNIT_EPSILON;
+  return (hasNoMoney && richestCat(context, fund)) || cat;
 }
 
 /**
  * Returns the stablecoins, sorted by their units in the category and then in the portfolio. The traded asset is left
  * out.
  */
-function moneyFor(ground: OperationContext, { asset }: OperationDraft, cat?: string): string[] {
-  const inCat = (id: string): number => heldIn(ground.before, id, cat);
-  const inAll = (id: string): number => heldIn(ground.before, id);
-  return stableIds(ground)
+function moneyFor(context: OperationContext, { asset }: OperationDraft, cat?: string): string[] {
+  const inCat = (id: string): number => heldIn(context.before, id, cat);
+  const inAll = (id: string): number => heldIn(context.before, id);
+  return stableIds(context)
     .filter((id) => id !== asset)
     .toSorted((a, b) => inCat(b) - inCat(a) || inAll(b) - inAll(a));
 }
@@ -46,21 +47,21 @@ function moneyFor(ground: OperationContext, { asset }: OperationDraft, cat?: str
  * Returns the asset that pays or receives the money when the user has selected none. If the portfolio has no
  * stablecoins, a purchase is paid from outside.
  */
-export function getDefaultPaymentAsset(ground: OperationContext, draft: OperationDraft): string {
-  const coins = moneyFor(ground, draft, payCatOf(ground, { ...draft, fund: undefined }));
-  if (draft.type === 'sell') return coins[0] ?? ground.builtins[0] ?? EXTERNAL_FUNDS;
-  return coins.find((id) => heldIn(ground.before, id) > UNIT_EPSILON) ?? EXTERNAL_FUNDS;
+export function getDefaultPaymentAsset(context: OperationContext, draft: OperationDraft): string {
+  const coins = moneyFor(context, draft, payCatOf(context, { ...draft, fund: undefined }));
+  if (draft.type === 'sell') return coins[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
+  return coins.find((id) => heldIn(context.before, id) > UNIT_EPSILON) ?? EXTERNAL_FUNDS;
 }
 
 /** Returns the dollar price of the asset that pays; null if it is unknown. A stored price stays. */
-export function fundPx(ground: OperationContext, { fund, d }: OperationDraft): number | null {
-  const asset = findAsset(ground, fund);
-  const { edited } = ground;
+export function fundPx(context: OperationContext, { fund, d }: OperationDraft): number | null {
+  const asset = findAsset(context, fund);
+  const { edited } = context;
   if (!asset || asset.kind === 'cash') return 1;
   const stored = edited?.stored.fund === fund ? edited?.stored : undefined;
   if (stored?.fundPrice) return stored.fundPrice;
   // A stablecoin without a stored price counts as one dollar, as in the rest of the diary.
-  return engine.isStable(asset) && (stored || !isToday(ground, d)) ? 1 : ground.price(asset.id);
+  return engine.isStable(asset) && (stored || !isToday(context, d)) ? 1 : context.price(asset.id);
 }
 
 function rolesThen({ doc, at }: OperationContext, { d }: OperationDraft): CategoryRoles {
@@ -68,30 +69,30 @@ function rolesThen({ doc, at }: OperationContext, { d }: OperationDraft): Catego
 }
 
 /** Returns the category that was the cash fund at the time of the operation. It may have been deleted since. */
-export function getFundCategoryAtTime(ground: OperationContext, draft: OperationDraft): string {
-  return rolesThen(ground, draft).fund;
+export function getFundCategoryAtTime(context: OperationContext, draft: OperationDraft): string {
+  return rolesThen(context, draft).fund;
 }
 
 /** Returns the categories that existed at the time of the operation and are valued by hand, either then or now. */
-export function getManualCategoriesAtTime(ground: OperationContext, draft: OperationDraft): string[] {
-  const then = rolesThen(ground, draft);
-  return ground.cats.filter((name) => then.isManual(name) || isManualCat(ground.doc, name));
+export function getManualCategoriesAtTime(context: OperationContext, draft: OperationDraft): string[] {
+  const roles = rolesThen(context, draft);
+  return context.cats.filter((name) => roles.isManual(name) || isManualCat(context.doc, name));
 }
 
 /**
  * Returns what the cash fund's stablecoins can add when the purchase's own category has too little money, in units of
  * the asset that pays.
  */
-export function calculateFundContribution(ground: OperationContext, draft: OperationDraft, price: number): number {
-  const payer = payCatOf(ground, draft);
-  const fund = getFundCategoryAtTime(ground, draft);
-  if (!ground.catsOn || !payer || payer === fund) return 0;
-  const worth = Object.entries(ground.before.alloc[fund]?.a ?? {}).map(([id, units]) => {
+export function calculateFundContribution(context: OperationContext, draft: OperationDraft, price: number): number {
+  const payer = payCatOf(context, draft);
+  const fund = getFundCategoryAtTime(context, draft);
+  if (!context.catsOn || !payer || payer === fund) return 0;
+  const contributions = Object.entries(context.before.alloc[fund]?.a ?? {}).map(([id, units]) => {
     if (units <= 0) return 0;
     if (id === draft.fund) return units;
-    return id === 'USDT' || engine.isStable(findAsset(ground, id)) ? units / price : 0;
+    return id === 'USDT' || engine.isStable(findAsset(context, id)) ? units / price : 0;
   });
-  return worth.reduce((sum, units) => sum + units, 0);
+  return contributions.reduce((sum, units) => sum + units, 0);
 }
 
 export interface PaymentSource {
@@ -103,40 +104,40 @@ export interface PaymentSource {
 
 type Place = Omit<PaymentSource, 'units'>;
 
-function payers(ground: OperationContext, draft: OperationDraft): Place[] {
-  const cats = [draft.cat, ground.fund, ...ground.cats].filter((cat) => hasCategory(ground, cat));
-  const full = cats.flatMap((cat) =>
-    moneyFor(ground, draft, cat)
-      .filter((coin) => heldIn(ground.before, coin, cat) > UNIT_EPSILON)
+function payers(context: OperationContext, draft: OperationDraft): Place[] {
+  const cats = [draft.cat, context.fund, ...context.cats].filter((cat) => hasCategory(context, cat));
+  const placesWithMoney = cats.flatMap((cat) =>
+    moneyFor(context, draft, cat)
+      .filter((coin) => heldIn(context.before, coin, cat) > UNIT_EPSILON)
       .map((coin) => ({ cat, coin })),
   );
-  const [coin] = moneyFor(ground, draft);
+  const [coin] = moneyFor(context, draft);
   // If no category has money, the first stablecoin can still be selected.
-  return full.length > 0 || !coin ? full : [{ cat: cats[0], coin }];
+  return placesWithMoney.length > 0 || !coin ? placesWithMoney : [{ cat: cats[0], coin }];
 }
 
-function receivers(ground: OperationContext, draft: OperationDraft): Place[] {
-  const stables = moneyFor(ground, draft);
+function receivers(context: OperationContext, draft: OperationDraft): Place[] {
+  const stables = moneyFor(context, draft);
   return [
-    ...[...stables, ...ground.builtins].map((coin) => ({ cat: draft.cat, coin })),
-    ...ground.cats.flatMap((cat) => stables.map((coin) => ({ cat, coin }))),
+    ...[...stables, ...context.builtins].map((coin) => ({ cat: draft.cat, coin })),
+    ...context.cats.flatMap((cat) => stables.map((coin) => ({ cat, coin }))),
   ];
 }
 
 /** Returns each asset and category that has money for a purchase, or can receive that of a sale. */
-export function payChoices(ground: OperationContext, draft: OperationDraft): PaymentSource[] {
-  const { catsOn, builtins } = ground;
-  const selling = draft.type === 'sell';
-  const anywhere = [...moneyFor(ground, draft), ...(selling ? builtins : [])].map((coin): Place => ({ coin }));
-  const places = catsOn ? (selling ? receivers : payers)(ground, draft) : anywhere;
+export function payChoices(context: OperationContext, draft: OperationDraft): PaymentSource[] {
+  const { catsOn, builtins } = context;
+  const isSale = draft.type === 'sell';
+  const anywhere = [...moneyFor(context, draft), ...(isSale ? builtins : [])].map((coin): Place => ({ coin }));
+  const places = catsOn ? (isSale ? receivers : payers)(context, draft) : anywhere;
   if (draft.fund && draft.fund !== EXTERNAL_FUNDS)
-    places.push({ cat: catsOn ? payCatOf(ground, draft) : undefined, coin: draft.fund });
+    places.push({ cat: catsOn ? payCatOf(context, draft) : undefined, coin: draft.fund });
 
-  const once = new Map(places.map(({ cat, coin }) => [JSON.stringify([cat, coin]), { cat, coin }]));
-  return [...once.values()].map(({ cat, coin }) => ({
+  const uniquePlaces = new Map(places.map(({ cat, coin }) => [JSON.stringify([cat, coin]), { cat, coin }]));
+  return [...uniquePlaces.values()].map(({ cat, coin }) => ({
     cat,
     coin,
-    units: isBuiltin(coin) ? 0 : held(ground, coin, cat),
+    units: isBuiltin(coin) ? 0 : held(context, coin, cat),
   }));
 }
 
@@ -145,9 +146,9 @@ export function payChoices(ground: OperationContext, draft: OperationDraft): Pay
  * from outside.
  */
 export function findNearestPaymentSource(
-  ground: OperationContext,
+  context: OperationContext,
   draft: OperationDraft,
 ): Pick<OperationDraft, 'fund' | 'payCat'> {
-  const nearest = payChoices(ground, draft).find(({ units }) => units > UNIT_EPSILON);
+  const nearest = payChoices(context, draft).find(({ units }) => units > UNIT_EPSILON);
   return nearest ? { fund: nearest.coin, payCat: nearest.cat } : { fund: EXTERNAL_FUNDS };
 }

@@ -34,61 +34,68 @@ function unitsTaken(draft: OperationDraft): number {
   return draft.type === 'sell' ? engine.tradeUnits(draft) : (draft.qty ?? 0);
 }
 
-function unitsShort(ground: OperationContext, draft: OperationDraft): Shortage | null {
-  const asset = findAsset(ground, draft.asset);
+function unitsShort(context: OperationContext, draft: OperationDraft): Shortage | null {
+  const asset = findAsset(context, draft.asset);
   if (!asset || !isPositiveAmount(draft.qty)) return null;
   const need = unitsTaken(draft);
-  const have = held(ground, asset.id, draft.cat);
-  return need > have + 1e-9 ? { tk: asset.ticker, have, need, c: ground.catsOn ? draft.cat : undefined } : null;
+  const have = held(context, asset.id, draft.cat);
+  return need > have + 1e-9 ? { tk: asset.ticker, have, need, c: context.catsOn ? draft.cat : undefined } : null;
 }
 
-function moneyShort(ground: OperationContext, draft: OperationDraft): Shortage | null {
-  const coin = findAsset(ground, draft.fund);
-  const price = fundPx(ground, draft);
+function moneyShort(context: OperationContext, draft: OperationDraft): Shortage | null {
+  const coin = findAsset(context, draft.fund);
+  const price = fundPx(context, draft);
   if (!coin || !price || !isPositiveAmount(draft.qty) || !isPositiveAmount(draft.price)) return null;
-  const payer = payCatOf(ground, draft);
-  const extra = calculateFundContribution(ground, draft, price);
+  const paymentCategory = payCatOf(context, draft);
+  const fundContribution = calculateFundContribution(context, draft, price);
   const need = engine.tradeMoney(draft) / price;
-  const have = held(ground, coin.id, payer) + extra;
+  const have = held(context, coin.id, paymentCategory) + fundContribution;
   if (need <= have + 1e-6) return null;
-  return { tk: coin.ticker, have, need, c: ground.catsOn ? payer : undefined, money: true, withFund: extra > 0 };
+  return {
+    tk: coin.ticker,
+    have,
+    need,
+    c: context.catsOn ? paymentCategory : undefined,
+    money: true,
+    withFund: fundContribution > 0,
+  };
 }
 
 /** Returns the value of a category before the operation. */
-export function getCategoryValueBefore(ground: OperationContext, cat: string | undefined): number {
-  const price = (id: string): number => (id === 'USDT' ? 1 : (ground.price(id) ?? 0));
-  return engine.catValue(cat ? ground.before.alloc[cat] : null, price);
+export function getCategoryValueBefore(context: OperationContext, category: string | undefined): number {
+  const price = (id: string): number => (id === 'USDT' ? 1 : (context.price(id) ?? 0));
+  return engine.catValue(category ? context.before.alloc[category] : null, price);
 }
 
-function worthShort(ground: OperationContext, { value, fromCat, asset }: OperationDraft): Shortage | null {
-  if (!isPositiveAmount(value) || !hasCategory(ground, fromCat)) return null;
+function worthShort(context: OperationContext, { value, fromCat, asset }: OperationDraft): Shortage | null {
+  if (!isPositiveAmount(value) || !hasCategory(context, fromCat)) return null;
   // A stored reallocation of one asset can only move that asset's units.
   const have = asset
-    ? heldIn(ground.before, asset, fromCat) * (ground.price(asset) ?? 0)
-    : getCategoryValueBefore(ground, fromCat);
+    ? heldIn(context.before, asset, fromCat) * (context.price(asset) ?? 0)
+    : getCategoryValueBefore(context, fromCat);
   return value > have + 0.005 ? { tk: '$', have, need: value, c: fromCat } : null;
 }
 
-export function shortage(ground: OperationContext, draft: OperationDraft): Shortage | null {
-  if (isInImportedReport(ground, draft)) return null;
-  if (isOutgoingType(draft.type)) return unitsShort(ground, draft);
-  if (draft.type === 'buy') return moneyShort(ground, draft);
-  return draft.type === 'realloc' ? worthShort(ground, draft) : null;
+export function shortage(context: OperationContext, draft: OperationDraft): Shortage | null {
+  if (isInImportedReport(context, draft)) return null;
+  if (isOutgoingType(draft.type)) return unitsShort(context, draft);
+  if (draft.type === 'buy') return moneyShort(context, draft);
+  return draft.type === 'realloc' ? worthShort(context, draft) : null;
 }
 
 /** Formats two amounts with more decimals if they would look the same otherwise. */
 function amounts(a: number, b: number, tk: string): [string, string] {
-  const write = (value: number): string => (tk === '$' ? formatMoney(value) : `${fmtQty(value)} ${tk}`);
-  if (write(a) !== write(b)) return [write(a), write(b)];
-  const exactly = (value: number): string => `${num(value, 8, { trim: true })} ${tk}`;
-  return [exactly(a), exactly(b)];
+  const formatAmount = (value: number): string => (tk === '$' ? formatMoney(value) : `${fmtQty(value)} ${tk}`);
+  if (formatAmount(a) !== formatAmount(b)) return [formatAmount(a), formatAmount(b)];
+  const formatExactly = (value: number): string => `${num(value, 8, { trim: true })} ${tk}`;
+  return [formatExactly(a), formatExactly(b)];
 }
 
-export function shortText({ tk, have, need, c, money, withFund }: Shortage, fund: string): string {
+export function shortText({ tk, have, need, c, money, withFund }: Shortage, fundCategory: string): string {
   const [n, h] = amounts(need, Math.max(0, have), tk);
   if (!money && c) return T('Недостаточно активов: нужно {n}, а есть {h} в «{c}».', { n, h, c: T(c) });
   if (!money) return T('Недостаточно активов: нужно {n}, а есть {h} в портфеле.', { n, h });
   const place = c && T('в «{c}»', { c: T(c) });
-  const places = withFund ? T('в «{c}» и «{f}»', { c: T(c ?? ''), f: T(fund) }) : place;
+  const places = withFund ? T('в «{c}» и «{f}»', { c: T(c ?? ''), f: T(fundCategory) }) : place;
   return `${T('Недостаточно средств для оплаты: нужно {n}, а есть {h}', { n, h })}${places ? ` (${places})` : ''}.`;
 }

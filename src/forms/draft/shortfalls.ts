@@ -15,20 +15,22 @@ import { tickerOf } from './tickers';
  * operation itself is left out, because the form reports it separately.
  */
 export function findLaterShortfalls(
-  op: Operation,
+  operation: Operation,
   { before, catsOn }: Pick<OperationContext, 'before' | 'catsOn'>,
 ): Shortfall[] {
-  const { list } = engine.opEffects(op);
-  const left = ({ cat, id }: Shortfall): number => {
+  const { list } = engine.opEffects(operation);
+  const getRemainingUnits = ({ cat, id }: Shortfall): number => {
     const changes = list.filter((change) => change.id === id && (cat === null || change.cat === cat));
     return heldIn(before, id, cat) + sum(changes, ({ dq }) => dq);
   };
-  return engine.shortfallsWith(op, catsOn).filter((short) => short.units > Math.max(0, -left(short)) + UNIT_TOLERANCE);
+  return engine
+    .shortfallsWith(operation, catsOn)
+    .filter((shortfalls) => shortfalls.units > Math.max(0, -getRemainingUnits(shortfalls)) + UNIT_TOLERANCE);
 }
 
 /** Lists the missing units with their categories and periods. */
-export function shortfallText(short: readonly Shortfall[]): string {
-  return short
+export function shortfallText(shortfalls: readonly Shortfall[]): string {
+  return shortfalls
     .map(({ cat, id, units, from, to }) => {
       const place = cat === null ? '' : `«${T(cat)}»: `;
       const days = [...new Set([from, to ?? dayNow()])].map((day) => fmtDate(day, 'num'));
@@ -41,9 +43,9 @@ export function shortfallText(short: readonly Shortfall[]): string {
  * If the operation leaves later ones without enough units, asks the user whether to save it. Returns null when nothing
  * is missing.
  */
-export function confirmShortfalls(op: NewOperation, ground: OperationContext): Promise<boolean> | null {
-  const short = findLaterShortfalls({ ...op, id: op.id ?? '', t: op.t ?? 0 }, ground);
-  if (short.length === 0) return null;
-  const text = T('Для более поздних операций не хватит: {l}.', { l: shortfallText(short) });
+export function confirmShortfalls(operation: NewOperation, context: OperationContext): Promise<boolean> | null {
+  const shortfalls = findLaterShortfalls({ ...operation, id: operation.id ?? '', t: operation.t ?? 0 }, context);
+  if (shortfalls.length === 0) return null;
+  const text = T('Для более поздних операций не хватит: {l}.', { l: shortfallText(shortfalls) });
   return askToConfirm(T('Сохранить операцию?'), text, T('Сохранить'));
 }

@@ -24,7 +24,7 @@ export interface ValidationProblem {
   short?: Shortage;
 }
 
-type Check = (draft: OperationDraft, ground: OperationContext) => ValidationProblem | false | null | undefined;
+type Check = (draft: OperationDraft, context: OperationContext) => ValidationProblem | false | null | undefined;
 
 const NO_PRICE = 'Нет котировки для этого актива';
 
@@ -37,8 +37,8 @@ function positive(field: AmountKey, text: string): Check {
   return (draft) => !isPositiveAmount(draft[field]) && { text, field };
 }
 
-const known: Check = ({ asset }, ground) =>
-  !isBuiltin(asset) && !findAsset(ground, asset) && { text: 'Выберите актив', field: 'asset' };
+const known: Check = ({ asset }, context) =>
+  !isBuiltin(asset) && !findAsset(context, asset) && { text: 'Выберите актив', field: 'asset' };
 const quantity = positive('qty', 'Укажите количество');
 const fee = readable('fee', 'Укажите комиссию');
 const price = readable('price', 'Укажите цену');
@@ -54,7 +54,7 @@ const trade: Check[] = [
   quantity,
   positive('price', 'Укажите цену'),
   fee,
-  (draft, ground) => isPaidFromPortfolio(draft) && !fundPx(ground, draft) && { text: NO_PRICE, field: 'pay' },
+  (draft, context) => isPaidFromPortfolio(draft) && !fundPx(context, draft) && { text: NO_PRICE, field: 'pay' },
 ];
 
 const nationalDeposit: Check[] = [
@@ -69,13 +69,13 @@ const nationalDeposit: Check[] = [
   positive('rubRate', 'Укажите курс или сколько получено'),
 ];
 
-const deposit: Check = (draft, ground) => (fiatOf(draft) ? first(nationalDeposit, draft, ground) : null);
+const deposit: Check = (draft, context) => (fiatOf(draft) ? first(nationalDeposit, draft, context) : null);
 
 const transfer: Check[] = [
   known,
   quantity,
-  ({ asset, toAsset }, ground) =>
-    (toAsset === asset || (!isBuiltin(toAsset) && !findAsset(ground, toAsset))) && {
+  ({ asset, toAsset }, context) =>
+    (toAsset === asset || (!isBuiltin(toAsset) && !findAsset(context, toAsset))) && {
       text: 'Выберите другой актив для зачисления',
       field: 'toAsset',
     },
@@ -107,9 +107,9 @@ const CHECKS: Record<OperationType, readonly Check[]> = {
   note: [({ note }) => !note?.trim() && { text: 'Введите текст заметки', field: 'note' }],
 };
 
-function first(checks: readonly Check[], draft: OperationDraft, ground: OperationContext): ValidationProblem | null {
+function first(checks: readonly Check[], draft: OperationDraft, context: OperationContext): ValidationProblem | null {
   for (const check of checks) {
-    const problem = check(draft, ground);
+    const problem = check(draft, context);
     if (problem) return problem;
   }
   return null;
@@ -132,16 +132,16 @@ export function isConsumedByFee({ type, feeIn, fee, qty }: OperationDraft): bool
 
 const onFee: Check = (draft) => isConsumedByFee(draft) && { text: 'Комиссия больше количества', field: 'fee' };
 
-const covered: Check = (draft, ground) => {
-  const short = ground.mayOwe || hasOnlyMinorEdits(ground, draft) ? null : shortage(ground, draft);
+const covered: Check = (draft, context) => {
+  const short = context.mayOwe || hasOnlyMinorEdits(context, draft) ? null : shortage(context, draft);
   return short && { short };
 };
 
-export function validateDraft(draft: OperationDraft, ground: OperationContext): ValidationProblem | null {
-  return first([onItsDay, ...CHECKS[draft.type], onFee, covered, onTime], draft, ground);
+export function validateDraft(draft: OperationDraft, context: OperationContext): ValidationProblem | null {
+  return first([onItsDay, ...CHECKS[draft.type], onFee, covered, onTime], draft, context);
 }
 
 /** Checks what doesn't depend on the asset: the date, the time and the fee. */
-export function validateFirstPurchase(draft: OperationDraft, ground: OperationContext): ValidationProblem | null {
-  return first([onItsDay, onTime, onFee], draft, ground);
+export function validateFirstPurchase(draft: OperationDraft, context: OperationContext): ValidationProblem | null {
+  return first([onItsDay, onTime, onFee], draft, context);
 }

@@ -21,8 +21,8 @@ const NAMES: Readonly<Record<(typeof engine.PALETTE)[number], string>> = {
 const names = new Map<string, string>(Object.entries(NAMES));
 
 /** The colours of the palette, followed by the record's own colour. Each button has the attribute `data-color`. */
-export function renderColorField(chosen: string | undefined, own?: string): Markup {
-  const swatches = [...new Set<string>([...engine.PALETTE, ...(own ? [own] : [])])].map(
+export function renderColorField(chosen: string | undefined, ownColor?: string): Markup {
+  const swatches = [...new Set<string>([...engine.PALETTE, ...(ownColor ? [ownColor] : [])])].map(
     (color) =>
       html`<button type="button" style="--c:${sanitizeColor(color)}" data-color="${color}" aria-label="${T(names.get(color) ?? 'Свой цвет')}" aria-pressed="${String(color === chosen)}"></button>`,
   );

@@ -24,24 +24,24 @@ interface Answers {
 }
 
 /** Whether an amount was typed with the sign of another currency than that of its field. */
-const isForeign = (typed: string, money?: string): boolean =>
-  hasCurrencySign(typed) && findNumberBesideCurrency(typed, money) === undefined;
+const isForeign = (typed: string, currency?: string): boolean =>
+  hasCurrencySign(typed) && findNumberBesideCurrency(typed, currency) === undefined;
 
 /** Passes each input, selection and click to the form's handlers, and then renders the form again. */
 export function bindFormEvents(editor: FormEditor, { write, choose, press }: Answers): void {
   const { element, fields } = editor;
   const redraw = (): void => {
     fields.bad = undefined;
-    const foreign = [...element.querySelectorAll('input')].filter(({ value, dataset }) =>
+    const inputsInOtherCurrency = [...element.querySelectorAll('input')].filter(({ value, dataset }) =>
       isForeign(value, dataset['money']),
     );
     editor.draw();
     // After another asset was selected, the field may have the currency that was typed with the amount.
-    const understood = foreign.filter(
+    const recognizedInputs = inputsInOtherCurrency.filter(
       ({ value, dataset }) => hasCurrencySign(value) && !isForeign(value, dataset['money']),
     );
-    understood.forEach(write);
-    if (understood.length > 0) editor.draw();
+    recognizedInputs.forEach(write);
+    if (recognizedInputs.length > 0) editor.draw();
   };
   element.addEventListener('input', ({ target }) => {
     if (target instanceof HTMLSelectElement) return;
@@ -65,10 +65,10 @@ export function bindFormEvents(editor: FormEditor, { write, choose, press }: Ans
 }
 
 /** Returns an error text for an amount in another currency, or for one that can be read in two ways. */
-export function validateTypedCurrency(typed: string, money = ''): string | null {
-  const [a, b] = getAmbiguousAmountReadings(typed, money) ?? [];
+export function validateTypedCurrency(typed: string, currency = ''): string | null {
+  const [a, b] = getAmbiguousAmountReadings(typed, currency) ?? [];
   if (a && b) return T('Какое это число: {a} или {b}?', { a, b });
-  return money && isForeign(typed, money) ? T('Укажите сумму в {c}', { c: curSym(money) }) : null;
+  return currency && isForeign(typed, currency) ? T('Укажите сумму в {c}', { c: curSym(currency) }) : null;
 }
 
 /** Shows the problem that prevents saving, and moves to its field. */

@@ -19,8 +19,8 @@ const exact = new WeakMap<HTMLInputElement, { shown: string; value: number }>();
 
 /** Null for an empty field, NaN for a text that is no number. */
 export function readNum(input: HTMLInputElement): number | null {
-  const kept = exact.get(input);
-  if (kept?.shown === input.value) return kept.value;
+  const exactNumber = exact.get(input);
+  if (exactNumber?.shown === input.value) return exactNumber.value;
   return parseTypedNumber(readNumberField(input));
 }
 
@@ -46,11 +46,11 @@ export function writeNumber(input: HTMLInputElement, value: Amount, format: Numb
  * Renders the options of a list. A value that isn't among the choices is added, and without a value the list asks the
  * user to choose.
  */
-export function options(choices: readonly SelectOption[], value: string | null | undefined, own = value): Markup {
-  const known = !value || choices.some((choice) => choice.value === value);
-  const all = known ? choices : [{ value, text: own ?? value }, ...choices];
-  const written = all.map((choice) => html`<option value="${choice.value}">${choice.text}</option>`);
-  return html`${!value && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${written}`;
+export function options(choices: readonly SelectOption[], value: string | null | undefined, label = value): Markup {
+  const isListed = !value || choices.some((choice) => choice.value === value);
+  const all = isListed ? choices : [{ value, text: label ?? value }, ...choices];
+  const optionElements = all.map((choice) => html`<option value="${choice.value}">${choice.text}</option>`);
+  return html`${!value && html`<option value="" disabled hidden>${T('Выберите…')}</option>`}${optionElements}`;
 }
 
 /** A small button beside the label of a field. */
@@ -58,8 +58,8 @@ export function renderLabelButton(action: string, text: string): Markup {
   return html`<button type="button" class="mini" data-do="${action}">${text}</button>`;
 }
 
-export function renderAutoBadge(on: boolean): MarkupPart {
-  return on && html`<span class="auto-m">${T('авто')}</span>`;
+export function renderAutoBadge(isAutomatic: boolean): MarkupPart {
+  return isAutomatic && html`<span class="auto-m">${T('авто')}</span>`;
 }
 
 interface Beside {
@@ -119,20 +119,20 @@ export class FormFields {
     if (hasFinePointer()) field?.focus({ preventScroll: true });
   }
 
-  amount(key: string, label: string, value: Amount, given: AmountFieldOptions = {}): Markup {
+  amount(key: string, label: string, value: Amount, options: AmountFieldOptions = {}): Markup {
     const money = this.money[key] ?? '';
     this.writes.set(key, (field) => {
       // Set here and not in the markup, where a changed attribute would replace the field.
       field.dataset['money'] = money;
-      writeNumber(field, value, given.format ?? fmtIn);
+      writeNumber(field, value, options.format ?? fmtIn);
     });
     return this.field(
       key,
       label,
       html`<input ${this.attributes(key)} class="num" inputmode="decimal" autocomplete="off"
-      placeholder="${given.placeholder ?? '0'}">`,
-      given,
-      given.auto,
+      placeholder="${options.placeholder ?? '0'}">`,
+      options,
+      options.auto,
     );
   }
 
@@ -182,16 +182,16 @@ export class FormFields {
   }
 
   /** Renders the date and the time. `decoration` has texts for the date. */
-  when(d: string, time: string, beside: Pick<Beside, 'hint' | 'note'> = {}): Markup[] {
+  when(d: string, time: string, decoration: Pick<Beside, 'hint' | 'note'> = {}): Markup[] {
     this.keep('d', d);
     this.keep('time', time);
-    const late = d > dayNow() && html`<p class="err">${icon('info')}${T('Позже сегодняшнего дня')}</p>`;
+    const futureDayError = d > dayNow() && html`<p class="err">${icon('info')}${T('Позже сегодняшнего дня')}</p>`;
     return [
       this.field(
         'd',
         T('Дата'),
         html`<input type="date" ${this.attributes('d')} max="${dayNow()}">${icon('calendar')}`,
-        { ...beside, note: late || beside.note },
+        { ...decoration, note: futureDayError || decoration.note },
       ),
       this.field('time', T('Время'), html`<input type="time" ${this.attributes('time')}>`, {
         more: renderLabelButton('now', T('сейчас')),
@@ -205,8 +205,8 @@ export class FormFields {
     });
   }
 
-  private field(key: string, label: string, control: Markup, beside: Beside = {}, auto = false): Markup {
-    return html`<div class="field">${this.label(key, label, beside)}<div class="in ${auto && 'auto'} ${key === this.bad && 'bad'}">${control}</div>${beside.note}</div>`;
+  private field(key: string, label: string, control: Markup, decoration: Beside = {}, auto = false): Markup {
+    return html`<div class="field">${this.label(key, label, decoration)}<div class="in ${auto && 'auto'} ${key === this.bad && 'bad'}">${control}</div>${decoration.note}</div>`;
   }
 
   private label(key: string, label: string, { hint, more }: Beside = {}): Markup {

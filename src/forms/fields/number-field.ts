@@ -75,9 +75,9 @@ export class NumberField {
   }
 
   /** The field with its label. */
-  field(look: NumberFieldOptions & { hint?: string }): Markup {
-    const hint = look.hint && html`<small>${look.hint}</small>`;
-    return html`<div class="field"><div class="field-l"><label for="${this.id}">${look.label}</label>${hint}</div>${this.renderInput(look)}</div>`;
+  field(options: NumberFieldOptions & { hint?: string }): Markup {
+    const hint = options.hint && html`<small>${options.hint}</small>`;
+    return html`<div class="field"><div class="field-l"><label for="${this.id}">${options.label}</label>${hint}</div>${this.renderInput(options)}</div>`;
   }
 }
 

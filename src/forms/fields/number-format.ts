@@ -18,8 +18,8 @@ export function fmtPx(price: Amount): string {
   return fmtIn(price, size >= 1000 ? 2 : size >= 1 ? 4 : getSmallNumberDecimals(size));
 }
 
-export function decimals(count: number): NumberFormatter {
-  return (value) => fmtIn(value, count);
+export function decimals(maxDecimals: number): NumberFormatter {
+  return (value) => fmtIn(value, maxDecimals);
 }
 
 /** Null for an empty text, NaN for one that is no number. */

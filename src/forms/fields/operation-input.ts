@@ -40,10 +40,10 @@ export class OperationInput {
   }
 
   /** Starts the edit of a stored operation. `hasAutomaticPrice` tells whether its price was filled in by a form. */
-  beginEdit(ownPrice: boolean): void {
+  beginEdit(hasAutomaticPrice: boolean): void {
     const { asset, d, price } = this.typed;
-    this.isAutomaticPrice = ownPrice;
-    this.stored = { asset, d, price, ownPrice };
+    this.isAutomaticPrice = hasAutomaticPrice;
+    this.stored = { asset, d, price, ownPrice: hasAutomaticPrice };
   }
 
   get hasStoredPrice(): boolean {
@@ -60,11 +60,11 @@ export class OperationInput {
   }
 
   /** The same, with the market price if the user hasn't entered a price. */
-  getDraftAtPrice(market: number | null): OperationDraft {
+  getDraftAtPrice(marketPrice: number | null): OperationDraft {
     const { order } = this;
     const typed = { ...this.typed, found: (this.isAutomaticPrice && this.typed.price) || undefined };
     return isTrade(typed)
-      ? { ...typed, ...withDerivedField(order, { ...typed, price: typed.price ?? market }) }
+      ? { ...typed, ...withDerivedField(order, { ...typed, price: typed.price ?? marketPrice }) }
       : typed;
   }
 
@@ -80,15 +80,15 @@ export class OperationInput {
     if (!isLinkedField(key)) return;
     // Only trades have a sum, so nothing is calculated for other operations.
     const trade = isTrade(this.typed);
-    const { order, gone } = updateTypedFields(
+    const { order, gone: clearedField } = updateTypedFields(
       trade ? this.order : this.order.filter((one) => one !== 'sum'),
       key,
       value,
     );
     this.typedLast = order;
-    if (gone && trade) this.typed[gone] = null;
+    if (clearedField && trade) this.typed[clearedField] = null;
     // A price that the user has typed, or that follows from quantity and sum, isn't automatic.
-    if (key === 'price' || (trade && [gone, derivedOf(order)].includes('price'))) this.isAutomaticPrice = false;
+    if (key === 'price' || (trade && [clearedField, derivedOf(order)].includes('price'))) this.isAutomaticPrice = false;
   }
 
   setMarketPrice(price: number | null): void {

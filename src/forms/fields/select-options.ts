@@ -16,8 +16,8 @@ export const NEW_CATEGORY = '__newcat';
 export const PLUS = '＋ ';
 
 /** Held assets come first. Otherwise the order of the diary is kept. */
-export function sortHeldFirst(ground: OperationContext, assets: readonly Asset[], cat?: string): Asset[] {
-  const isHeld = ({ id }: Asset): boolean => heldIn(ground.before, id, cat) > UNIT_EPSILON;
+export function sortHeldFirst(context: OperationContext, assets: readonly Asset[], cat?: string): Asset[] {
+  const isHeld = ({ id }: Asset): boolean => heldIn(context.before, id, cat) > UNIT_EPSILON;
   return [...assets.filter(isHeld), ...assets.filter((asset) => !isHeld(asset))];
 }
 
@@ -48,19 +48,19 @@ export interface CategorySelectOptions {
 }
 
 export function renderCategoryOptions(
-  ground: OperationContext,
+  context: OperationContext,
   value: string | undefined,
   { holding, units, withNew }: CategorySelectOptions = {},
 ): Markup {
-  const where = holding ? findHoldingCategories(ground, holding) : [];
+  const holdingCategories = holding ? findHoldingCategories(context, holding) : [];
   const text = (name: string): string => {
-    const amount = findAsset(ground, units) ? heldIn(ground.before, units, name) : 0;
+    const amount = findAsset(context, units) ? heldIn(context.before, units, name) : 0;
     return Math.abs(amount) > UNIT_EPSILON ? `${T(name)} · ${fmtQtyShort(amount)} ${tickerOf(units)}` : T(name);
   };
-  const choices: SelectOption[] = ground.cats
-    .filter((name) => where.length === 0 || where.includes(name) || name === value)
+  const choices: SelectOption[] = context.cats
+    .filter((name) => holdingCategories.length === 0 || holdingCategories.includes(name) || name === value)
     .map((name) => ({ value: name, text: text(name) }));
-  choices.push(...ground.fresh.map((name) => ({ value: name, text: `${name} · ${T('новая')}` })));
+  choices.push(...context.fresh.map((name) => ({ value: name, text: `${name} · ${T('новая')}` })));
   if (withNew) choices.push({ value: NEW_CATEGORY, text: PLUS + T('Новая категория…') });
   return options(choices, value, value && T(value));
 }

@@ -15,8 +15,8 @@ import { tickerOf } from '../draft/tickers';
 import { num } from '../../foundation/text/numbers';
 
 /** A hint below the date, shown when the price differs much from today's. */
-export function renderEarlierPurchaseHint(ground: OperationContext, draft: OperationDraft): MarkupPart {
-  return looksBoughtEarlier(ground, draft) && html`<p class="hint">${T('Купили раньше? Укажите день покупки.')}</p>`;
+export function renderEarlierPurchaseHint(context: OperationContext, draft: OperationDraft): MarkupPart {
+  return looksBoughtEarlier(context, draft) && html`<p class="hint">${T('Купили раньше? Укажите день покупки.')}</p>`;
 }
 
 interface EquationOptions {
@@ -60,32 +60,36 @@ function unitSwitch(draft: OperationDraft, ticker: string): Markup {
   return html`<span class="unit-sw" role="group">${buttons}</span>`;
 }
 
-function moneyField({ fields, ground, draft, pays }: OperationFormState, from: string): Markup {
-  const { catsOn } = ground;
-  const selling = draft.type === 'sell';
+function moneyField({ fields, ground: context, draft, pays }: OperationFormState, purchaseText: string): Markup {
+  const { catsOn } = context;
+  const isSale = draft.type === 'sell';
   const text = ({ cat, coin, units }: PaymentSource): string => {
     const [t, b] = [tickerOf(coin), num(units)];
     if (catsOn) return `${T(cat ?? '')} · ${t} (${b})`;
-    return T(selling ? 'Зачислить в {t} ({b})' : from, { t, b });
+    return T(isSale ? 'Зачислить в {t} ({b})' : purchaseText, { t, b });
   };
   const choices: SelectOption[] = pays.map((choice, place) => ({ value: `p${place}`, text: text(choice) }));
-  if (selling && catsOn) choices.push({ value: NEW_CATEGORY, text: `＋ ${T('Новая категория…')}` });
+  if (isSale && catsOn) choices.push({ value: NEW_CATEGORY, text: `＋ ${T('Новая категория…')}` });
   choices.push({
     value: EXTERNAL_FUNDS,
-    text: T(selling ? 'Вывести из портфеля' : 'Внешние средства (пополнение портфеля)'),
+    text: T(isSale ? 'Вывести из портфеля' : 'Внешние средства (пополнение портфеля)'),
   });
-  const payer = payCatOf(ground, draft);
-  const chosen = pays.findIndex(({ cat, coin }) => coin === draft.fund && (!catsOn || cat === payer));
-  const value = isPaidFromPortfolio(draft) ? `p${chosen}` : EXTERNAL_FUNDS;
-  return fields.select('pay', T(selling ? 'Куда зачислить' : 'Источник средств'), options(choices, value), value);
+  const paymentCategory = payCatOf(context, draft);
+  const chosenIndex = pays.findIndex(({ cat, coin }) => coin === draft.fund && (!catsOn || cat === paymentCategory));
+  const value = isPaidFromPortfolio(draft) ? `p${chosenIndex}` : EXTERNAL_FUNDS;
+  return fields.select('pay', T(isSale ? 'Куда зачислить' : 'Источник средств'), options(choices, value), value);
 }
 
 /**
  * Renders the fee and the payment. `purchaseText` is the text for an asset that pays while categories are switched off.
  */
-export function renderFeeAndPayment(view: OperationFormState, ticker: string, from = 'Списать {t} ({b})'): Markup {
+export function renderFeeAndPayment(
+  view: OperationFormState,
+  ticker: string,
+  purchaseText = 'Списать {t} ({b})',
+): Markup {
   const { fields, draft } = view;
   const format = decimals(draft.feeIn === 'asset' ? 8 : 4);
   const fee = fields.amount('fee', T('Комиссия'), draft.fee, { format, more: unitSwitch(draft, ticker) });
-  return html`<div class="src">${fee}${moneyField(view, from)}</div>`;
+  return html`<div class="src">${fee}${moneyField(view, purchaseText)}</div>`;
 }

@@ -33,25 +33,25 @@ export function getChangeDay({ now }: ChangeContext): Day {
  * Returns the current time, or a later one if the holdings already include operations with a later time or an imported
  * report of today.
  */
-export function getChangeTime(standing: ChangeContext): { d: Day; t: EpochMilliseconds } {
-  const { doc, now } = standing;
-  const today = getChangeDay(standing);
+export function getChangeTime(context: ChangeContext): { d: Day; t: EpochMilliseconds } {
+  const { doc, now } = context;
+  const today = getChangeDay(context);
   const d = doc.baseline && doc.baseline.d >= today ? addDays(doc.baseline.d, 1) : today;
-  const rewarded = dayStartMs(today) + 1;
-  const last = doc.ops.reduce((t, op) => (op.d === d && op.t > t ? op.t : t), rewarded);
+  const afterRewards = dayStartMs(today) + 1;
+  const last = doc.ops.reduce((t, op) => (op.d === d && op.t > t ? op.t : t), afterRewards);
   return { d, t: Math.max(now, last + 1) };
 }
 
-function withStakes(doc: Diary, changed: readonly Stake[]): Stake[] {
-  return doc.stakes.map((stake) => changed.find(({ id }) => id === stake.id) ?? stake);
+function withStakes(doc: Diary, changedStakes: readonly Stake[]): Stake[] {
+  return doc.stakes.map((stake) => changedStakes.find(({ id }) => id === stake.id) ?? stake);
 }
 
 /**
  * Returns what each category holds. `endingStakes` are stakes that are about to end, whose last rewards are included.
  */
-export function calculateAllocation(standing: ChangeContext, ending: readonly Stake[] = []): Allocation {
-  const doc = { ...standing.doc, stakes: withStakes(standing.doc, ending) };
-  return replayLedger(new DiaryIndex(doc), getChangeDay(standing)).final.alloc;
+export function calculateAllocation(context: ChangeContext, endingStakes: readonly Stake[] = []): Allocation {
+  const doc = { ...context.doc, stakes: withStakes(context.doc, endingStakes) };
+  return replayLedger(new DiaryIndex(doc), getChangeDay(context)).final.alloc;
 }
 
 /** Writes a change into the diary. The caller computes the diary again. */

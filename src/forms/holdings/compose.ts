@@ -20,11 +20,11 @@ export function diffSource({ diffSource: stored, name, manual }: Category): NonN
 }
 
 /** Returns the assets whose units the user has changed since the editor was opened, with their new units. */
-export function findChangedUnits(opened: Readonly<Amounts>, typed: Readonly<Amounts>): Map<string, number> {
+export function findChangedUnits(unitsBefore: Readonly<Amounts>, unitsAfter: Readonly<Amounts>): Map<string, number> {
   const changed = new Map<string, number>();
-  for (const id of Object.keys({ ...opened, ...typed })) {
-    const units = typed[id] ?? 0;
-    if (Math.abs(units - (opened[id] ?? 0)) >= SAME_UNITS) changed.set(id, units);
+  for (const id of Object.keys({ ...unitsBefore, ...unitsAfter })) {
+    const units = unitsAfter[id] ?? 0;
+    if (Math.abs(units - (unitsBefore[id] ?? 0)) >= SAME_UNITS) changed.set(id, units);
   }
   return changed;
 }
@@ -39,23 +39,23 @@ function freeDollars(doc: Diary, fund: Readonly<Amounts>, price: (id: string) =>
  * units, because a reward may have come while the editor was open.
  */
 export function composition(
-  standing: ChangeContext,
+  context: ChangeContext,
   category: Category,
   changed: ReadonlyMap<string, number>,
 ): HoldingsChange | { short: Shortage } {
   if (changed.size === 0) return { ops: [] };
-  const { doc, now } = standing;
-  const price = (id: string): number => (id === 'USDT' ? 1 : standing.price(id));
-  const alloc = calculateAllocation(standing);
+  const { doc, now } = context;
+  const price = (id: string): number => (id === 'USDT' ? 1 : context.price(id));
+  const alloc = calculateAllocation(context);
   const fund = fundName(doc);
-  const [held, inFund] = [createAmounts(alloc[category.name]?.a), createAmounts(alloc[fund]?.a)];
+  const [held, fundHoldings] = [createAmounts(alloc[category.name]?.a), createAmounts(alloc[fund]?.a)];
   const source = diffSource(category);
 
-  const added = sum([...changed], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
-  const fundTakesPart = source === 'fund' && category.name !== fund && Math.abs(added) >= MONEY_EPSILON;
-  const have = freeDollars(doc, inFund, price);
-  if (fundTakesPart && added > Math.max(0, have) + 1e-6) {
-    return { short: { tk: '$', have, need: added, c: fund, money: true } };
+  const addedValue = sum([...changed], ([id, units]) => (units - (held[id] ?? 0)) * price(id));
+  const fundTakesPart = source === 'fund' && category.name !== fund && Math.abs(addedValue) >= MONEY_EPSILON;
+  const availableDollars = freeDollars(doc, fundHoldings, price);
+  if (fundTakesPart && addedValue > Math.max(0, availableDollars) + 1e-6) {
+    return { short: { tk: '$', have: availableDollars, need: addedValue, c: fund, money: true } };
   }
 
   const parts = createAmounts(held);
@@ -64,9 +64,9 @@ export function composition(
     else delete parts[id];
   }
   const prices = createAmounts();
-  for (const id of Object.keys({ ...held, ...parts, ...inFund })) prices[id] = price(id);
+  for (const id of Object.keys({ ...held, ...parts, ...fundHoldings })) prices[id] = price(id);
   const op: NewOperation = {
-    ...getChangeTime(standing),
+    ...getChangeTime(context),
     time: hhmm(now),
     type: 'compose',
     cat: category.name,

@@ -16,35 +16,35 @@ function isAccount(doc: Diary): boolean {
   return doc.settings.pfKind === 'api';
 }
 
-function asFormer(standing: ChangeContext, name: string, heir: string): DeletedCategory {
-  const { doc } = standing;
+function asFormer(context: ChangeContext, categoryName: string, heir: string): DeletedCategory {
+  const { doc } = context;
   return {
-    name,
+    name: categoryName,
     heir,
-    ...getChangeTime(standing),
-    ...(fundName(doc) === name && { fund: true }),
-    assets: doc.assets.filter((asset) => asset.cat === name).map(({ id }) => id),
+    ...getChangeTime(context),
+    ...(fundName(doc) === categoryName && { fund: true }),
+    assets: doc.assets.filter((asset) => asset.cat === categoryName).map(({ id }) => id),
     manual: manualCats(doc),
   };
 }
 
-function handOver(doc: Diary, gone: DeletedCategory): void {
-  const heir = category(doc, gone.heir);
-  for (const asset of doc.assets) if (asset.cat === gone.name) asset.cat = gone.heir;
-  if (heir && gone.fund) {
+function handOver(doc: Diary, deletedCategory: DeletedCategory): void {
+  const heir = category(doc, deletedCategory.heir);
+  for (const asset of doc.assets) if (asset.cat === deletedCategory.name) asset.cat = deletedCategory.heir;
+  if (heir && deletedCategory.fund) {
     heir.fund = true;
     // It must be false and not undefined, because some names mean a category that is valued by hand unless the diary
     // says otherwise.
     if (heir.manual) heir.manual = false;
   }
-  doc.categories = doc.categories.filter(({ name }) => name !== gone.name);
-  if (doc.settings.kpiCat === gone.name) doc.settings.kpiCat = null;
-  delete doc.subPlans[gone.name];
+  doc.categories = doc.categories.filter(({ name }) => name !== deletedCategory.name);
+  if (doc.settings.kpiCat === deletedCategory.name) doc.settings.kpiCat = null;
+  delete doc.subPlans[deletedCategory.name];
   // Imports of old reports that use this name now refer to the deleted category, and not to one that had the name
   // before.
-  delete doc.catAlias[gone.name];
-  if (isAccount(doc)) reassignCategoryHistory(doc, gone.name, gone.heir);
-  else (doc.formerCats ??= []).push(gone);
+  delete doc.catAlias[deletedCategory.name];
+  if (isAccount(doc)) reassignCategoryHistory(doc, deletedCategory.name, deletedCategory.heir);
+  else (doc.formerCats ??= []).push(deletedCategory);
 }
 
 /**
@@ -52,18 +52,18 @@ function handOver(doc: Diary, gone: DeletedCategory): void {
  * the category was the cash fund, that role too, whatever `mode` says.
  */
 export function prepareCategoryDeletion(
-  standing: ChangeContext,
-  name: string,
+  context: ChangeContext,
+  categoryName: string,
   heir: string,
   mode: DeletionMode,
 ): HoldingsChange {
-  const gone = asFormer(standing, name, heir);
-  const records = (doc: Diary): void => handOver(doc, gone);
-  const c = T(name);
+  const deletedCategory = asFormer(context, categoryName, heir);
+  const records = (doc: Diary): void => handOver(doc, deletedCategory);
+  const c = T(categoryName);
   if (mode === 'drop') {
-    const { parts, stakes } = findHoldingsToWriteOff(standing, name);
-    return { ops: writeOff(standing, parts, T('Удалено вместе с категорией «{c}»', { c })), stakes, records };
+    const { parts, stakes } = findHoldingsToWriteOff(context, categoryName);
+    return { ops: writeOff(context, parts, T('Удалено вместе с категорией «{c}»', { c })), stakes, records };
   }
-  const parts = isAccount(standing.doc) ? [] : getHoldingsInCategory(calculateAllocation(standing), name);
-  return { ops: createMoveOperations(standing, parts, heir, T('Категория «{c}» удалена', { c })), records };
+  const parts = isAccount(context.doc) ? [] : getHoldingsInCategory(calculateAllocation(context), categoryName);
+  return { ops: createMoveOperations(context, parts, heir, T('Категория «{c}» удалена', { c })), records };
 }

@@ -6,15 +6,15 @@ import { type HoldingsChange, calculateAllocation, getChangeTime, type ChangeCon
 import { endStakes, isAboveDust, type CategoryHolding, writeOff } from './write-off';
 import { sum } from '../../foundation/lists';
 
-export function getHoldingsInCategory(alloc: Allocation, cat: string): CategoryHolding[] {
-  return Object.entries(alloc[cat]?.a ?? {})
-    .map(([id, q]) => ({ cat, id, q }))
+export function getHoldingsInCategory(alloc: Allocation, category: string): CategoryHolding[] {
+  return Object.entries(alloc[category]?.a ?? {})
+    .map(([id, q]) => ({ cat: category, id, q }))
     .filter(isAboveDust);
 }
 
-export function getHoldingsOfAsset(alloc: Allocation, id: string): CategoryHolding[] {
+export function getHoldingsOfAsset(alloc: Allocation, assetId: string): CategoryHolding[] {
   return Object.entries(alloc)
-    .map(([cat, { a }]) => ({ cat, id, q: a[id] ?? 0 }))
+    .map(([cat, { a }]) => ({ cat, id: assetId, q: a[assetId] ?? 0 }))
     .filter(isAboveDust);
 }
 
@@ -26,35 +26,45 @@ function realloc({ cat, id, q }: CategoryHolding, toCat: string) {
  * Moves a negative number of units. Categories that hold the asset cover the debt, beginning with the target. Anything
  * that remains becomes a debt of the target.
  */
-function moveDebt(alloc: Allocation, { cat, id, q }: CategoryHolding, target: string): Omit<NewOperation, 'd'>[] {
-  const parts = getHoldingsOfAsset(alloc, id).toSorted((a, b) => Number(b.cat === target) - Number(a.cat === target));
+function moveDebt(
+  alloc: Allocation,
+  { cat, id, q }: CategoryHolding,
+  targetCategory: string,
+): Omit<NewOperation, 'd'>[] {
+  const holdings = getHoldingsOfAsset(alloc, id).toSorted(
+    (a, b) => Number(b.cat === targetCategory) - Number(a.cat === targetCategory),
+  );
   const ops: Omit<NewOperation, 'd'>[] = [];
-  let owed = -q;
-  for (const holder of parts) {
-    const given = { ...holder, q: Math.min(owed, holder.q) };
-    if (given.q <= 0 || !isAboveDust(given)) continue;
-    ops.push(realloc(given, cat));
-    owed -= given.q;
+  let remainingDebt = -q;
+  for (const holder of holdings) {
+    const givenHolding = { ...holder, q: Math.min(remainingDebt, holder.q) };
+    if (givenHolding.q <= 0 || !isAboveDust(givenHolding)) continue;
+    ops.push(realloc(givenHolding, cat));
+    remainingDebt -= givenHolding.q;
   }
-  if (!isAboveDust({ cat, id, q: owed })) return ops;
-  const ownDebt = Math.min(0, alloc[target]?.a[id] ?? 0);
+  if (!isAboveDust({ cat, id, q: remainingDebt })) return ops;
+  const ownDebt = Math.min(0, alloc[targetCategory]?.a[id] ?? 0);
   return [
     ...ops,
     { type: 'adjust', asset: id, cat, value: 0 },
-    { type: 'adjust', asset: id, cat: target, value: ownDebt - owed },
+    { type: 'adjust', asset: id, cat: targetCategory, value: ownDebt - remainingDebt },
   ];
 }
 
 /** Creates operations that move holdings to another category. The portfolio's total doesn't change. */
 export function createMoveOperations(
-  standing: ChangeContext,
-  parts: readonly CategoryHolding[],
-  target: string,
+  context: ChangeContext,
+  holdings: readonly CategoryHolding[],
+  targetCategory: string,
   note?: string,
 ): NewOperation[] {
-  const moment = getChangeTime(standing);
-  return parts
-    .flatMap((part) => (part.q > 0 ? [realloc(part, target)] : moveDebt(calculateAllocation(standing), part, target)))
+  const moment = getChangeTime(context);
+  return holdings
+    .flatMap((holding) =>
+      holding.q > 0
+        ? [realloc(holding, targetCategory)]
+        : moveDebt(calculateAllocation(context), holding, targetCategory),
+    )
     .map((op) => ({ ...op, ...moment, ...(note && { note }) }));
 }
 
@@ -63,12 +73,12 @@ function timed(ops: readonly NewOperation[], { now }: ChangeContext): NewOperati
 }
 
 export function prepareMove(
-  standing: ChangeContext,
-  part: CategoryHolding,
-  target: string,
+  context: ChangeContext,
+  holding: CategoryHolding,
+  targetCategory: string,
   note?: string,
 ): HoldingsChange {
-  return { ops: timed(createMoveOperations(standing, [part], target, note), standing) };
+  return { ops: timed(createMoveOperations(context, [holding], targetCategory, note), context) };
 }
 
 /**
@@ -76,24 +86,24 @@ export function prepareMove(
  * assets are included.
  */
 export function findHoldingsToWriteOff(
-  standing: ChangeContext,
-  cat: string,
-  only?: string,
+  context: ChangeContext,
+  category: string,
+  onlyAsset?: string,
 ): { parts: CategoryHolding[]; stakes: Stake[] } {
-  const isLeaving = ({ id }: CategoryHolding): boolean => only === undefined || id === only;
-  const alloc = calculateAllocation(standing);
-  const stakes = getHoldingsInCategory(alloc, cat)
-    .filter((part) => isLeaving(part) && part.q > 0)
-    .flatMap(({ id, q }) => endStakes(standing, id, sum(getHoldingsOfAsset(alloc, id), (part) => part.q) - q));
+  const isLeaving = ({ id }: CategoryHolding): boolean => onlyAsset === undefined || id === onlyAsset;
+  const alloc = calculateAllocation(context);
+  const stakes = getHoldingsInCategory(alloc, category)
+    .filter((holding) => isLeaving(holding) && holding.q > 0)
+    .flatMap(({ id, q }) => endStakes(context, id, sum(getHoldingsOfAsset(alloc, id), (holding) => holding.q) - q));
   return {
-    parts: getHoldingsInCategory(stakes.length > 0 ? calculateAllocation(standing, stakes) : alloc, cat).filter(
+    parts: getHoldingsInCategory(stakes.length > 0 ? calculateAllocation(context, stakes) : alloc, category).filter(
       isLeaving,
     ),
     stakes,
   };
 }
 
-export function prepareAssetWriteOff(standing: ChangeContext, cat: string, id: string): HoldingsChange {
-  const { parts, stakes } = findHoldingsToWriteOff(standing, cat, id);
-  return { ops: timed(writeOff(standing, parts, T('Удалено из «{c}»', { c: T(cat) })), standing), stakes };
+export function prepareAssetWriteOff(context: ChangeContext, category: string, assetId: string): HoldingsChange {
+  const { parts: holdings, stakes } = findHoldingsToWriteOff(context, category, assetId);
+  return { ops: timed(writeOff(context, holdings, T('Удалено из «{c}»', { c: T(category) })), context), stakes };
 }

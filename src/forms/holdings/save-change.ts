@@ -15,10 +15,10 @@ export function currentChangeContext(): ChangeContext {
  * Writes the change, computes the diary again and closes the sheet. The toast `successMessage` is shown once the diary
  * is stored.
  */
-export function saveHoldingsChange(change: HoldingsChange, sheet: Sheet, done: string): void {
+export function saveHoldingsChange(change: HoldingsChange, sheet: Sheet, successMessage: string): void {
   applyChange(requireOpenDiary(), change);
   if (change.records) QZ.api?.recat();
   engine.replay();
   sheet.close();
-  void app.afterDataChange(done);
+  void app.afterDataChange(successMessage);
 }

@@ -49,17 +49,17 @@ function untouched(doc: Diary): unknown {
   return left;
 }
 
-type Deed = (standing: ChangeContext) => HoldingsChange;
-const deleteAsset: Deed = (standing) => prepareAssetDeletion(standing, 'ETH');
+type Deed = (context: ChangeContext) => HoldingsChange;
+const deleteAsset: Deed = (context) => prepareAssetDeletion(context, 'ETH');
 const moveInTime = (one: Operation): void => engine.updateOp({ ...one, t: one.t - 60_000, time: '14:59' });
 
 it.each<[name: string, deed: Deed, days: number, undone: boolean, edit?: typeof moveInTime]>([
   ['an asset is deleted with its money, and that is taken back at once', deleteAsset, 0, true],
   ['three days later', deleteAsset, 3, true],
   ['after it was moved to another time', deleteAsset, 3, true, moveInTime],
-  ['a coin leaves its category', (standing) => prepareAssetWriteOff(standing, 'ETH', 'ETH'), 1, true],
+  ['a coin leaves its category', (context) => prepareAssetWriteOff(context, 'ETH', 'ETH'), 1, true],
   // The coins come back to the heir.
-  ['a category is deleted', (standing) => prepareCategoryDeletion(standing, 'ETH', 'BTC', 'drop'), 1, false],
+  ['a category is deleted', (context) => prepareCategoryDeletion(context, 'ETH', 'BTC', 'drop'), 1, false],
 ])('a stake goes on as if nothing had been: %s', (_, deed, days, undone, edit) => {
   const doc = diary({ ops: [ethers('ETH', 10)], stakes: [STAKE] });
   const expected = untouched(doc);

@@ -21,10 +21,10 @@ export function isAboveDust({ q }: CategoryHolding): boolean {
  * Creates the withdrawals. A debt is corrected to zero. Without a known price the operation has none, and the ledger
  * uses the last price that it knows.
  */
-export function writeOff(standing: ChangeContext, parts: readonly CategoryHolding[], note: string): NewOperation[] {
-  const moment = getChangeTime(standing);
-  return parts.map(({ cat, id, q }) => {
-    const price = standing.price(id);
+export function writeOff(context: ChangeContext, holdings: readonly CategoryHolding[], note: string): NewOperation[] {
+  const moment = getChangeTime(context);
+  return holdings.map(({ cat, id, q }) => {
+    const price = context.price(id);
     const op = { ...moment, asset: id, cat, ...(price > 0 && { price }), note };
     return q > 0 ? { ...op, type: 'withdraw', qty: q } : { ...op, type: 'adjust', value: 0, asFlow: true };
   });
@@ -34,16 +34,16 @@ export function writeOff(standing: ChangeContext, parts: readonly CategoryHoldin
  * Returns the asset's running stakes, ended today, if fewer units remain than they need. Otherwise they would earn
  * rewards on units that don't exist.
  */
-export function endStakes(standing: ChangeContext, id: string, staying: number): Stake[] {
-  const today = getChangeDay(standing);
-  const { units } = new DiaryIndex(standing.doc);
-  const running = standing.doc.stakes
-    .filter((stake) => stake.asset === id)
+export function endStakes(context: ChangeContext, assetId: string, remainingUnits: number): Stake[] {
+  const today = getChangeDay(context);
+  const { units } = new DiaryIndex(context.doc);
+  const runningStakes = context.doc.stakes
+    .filter((stake) => stake.asset === assetId)
     .map((stake) => ({ stake, plan: stakePlan(adjustStakeForSplits(stake, units), today) }))
     .filter(({ plan }) => plan.status !== 'ended');
-  const needed = running.reduce((sum, { plan }) => sum + plan.principal, 0);
-  if (staying > UNIT_EPSILON && staying >= needed - 1e-9) return [];
+  const stakedUnits = runningStakes.reduce((sum, { plan }) => sum + plan.principal, 0);
+  if (remainingUnits > UNIT_EPSILON && remainingUnits >= stakedUnits - 1e-9) return [];
   // The time of the withdrawal. If the user deletes that operation, the stake is restored.
-  const { t: endedAt } = getChangeTime(standing);
-  return running.map(({ stake }) => ({ ...stake, ended: today, endedAt }));
+  const { t: endedAt } = getChangeTime(context);
+  return runningStakes.map(({ stake }) => ({ ...stake, ended: today, endedAt }));
 }

@@ -3,22 +3,22 @@ import { isIncomingType } from '../../diary/ledger/operations';
 import type { Operation } from '../../diary/types';
 
 /** The day and time as text. An operation without a time is sorted before all others of its day. */
-function when(op: Operation): string {
-  return op.d + (engine.opTime(op) ?? '');
+function when(operation: Operation): string {
+  return operation.d + (engine.opTime(operation) ?? '');
 }
 
-function broughtIn(op: Operation, id: string): boolean {
-  if (op.type === 'transfer') return op.toAsset === id;
-  return op.asset === id && isIncomingType(op.type);
+function broughtIn(operation: Operation, assetId: string): boolean {
+  if (operation.type === 'transfer') return operation.toAsset === assetId;
+  return operation.asset === assetId && isIncomingType(operation.type);
 }
 
 /** Whether the operation is a sale with a known result, or of an asset that was bought before. */
-export function closedTrade(op: Operation): boolean {
-  const { type, asset } = op;
+export function closedTrade(operation: Operation): boolean {
+  const { type, asset } = operation;
   if (type !== 'sell' || !asset) return false;
-  if (engine.tradeResult(op.id)?.pnl != null) return true;
+  if (engine.tradeResult(operation.id)?.pnl != null) return true;
   const earlier = engine
     .get()
-    ?.ops.some((other) => other.id !== op.id && broughtIn(other, asset) && when(other) <= when(op));
+    ?.ops.some((other) => other.id !== operation.id && broughtIn(other, asset) && when(other) <= when(operation));
   return earlier || engine.avgPrice(asset) !== null;
 }

@@ -6,8 +6,8 @@ import { deepCopy } from '../../foundation/helpers';
  * Combines an edited operation with changes that another tab has stored while the form was open. A field that both have
  * changed gets the value from the form.
  */
-export function mergeConcurrentChanges(op: NewOperation, opened: Operation, stored: Operation): Operation {
-  if (!createPatch(opened, stored)) return op as Operation;
-  const typed = createPatch(opened, op);
-  return typed ? (applyPatch(deepCopy(stored), typed) as Operation) : stored;
+export function mergeConcurrentChanges(edited: NewOperation, opened: Operation, stored: Operation): Operation {
+  if (!createPatch(opened, stored)) return edited as Operation;
+  const formChanges = createPatch(opened, edited);
+  return formChanges ? (applyPatch(deepCopy(stored), formChanges) as Operation) : stored;
 }

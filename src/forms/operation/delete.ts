@@ -40,13 +40,13 @@ function flowLine({ flow }: RemovalPreview): Markup | false {
   );
 }
 
-function whatChanges(after: RemovalPreview | null): Markup {
-  const lines = after ? [...unitLines(after), ...averageLines(after), flowLine(after)].filter(Boolean) : [];
+function whatChanges(preview: RemovalPreview | null): Markup {
+  const lines = preview ? [...unitLines(preview), ...averageLines(preview), flowLine(preview)].filter(Boolean) : [];
   const unchanged = T(
-    after ? 'Количества активов не изменятся.' : 'Операция из периода Excel-истории: количества не изменятся.',
+    preview ? 'Количества активов не изменятся.' : 'Операция из периода Excel-истории: количества не изменятся.',
   );
-  const short = after && shortfallText(after.short);
-  return html`${after?.units.length ? html`<h3 class="field-l">${after.undone ? T('Вернётся как до операции') : T('После удаления')}</h3>` : html`<p class="sub">${unchanged}</p>`}
+  const short = preview && shortfallText(preview.short);
+  return html`${preview?.units.length ? html`<h3 class="field-l">${preview.undone ? T('Вернётся как до операции') : T('После удаления')}</h3>` : html`<p class="sub">${unchanged}</p>`}
     ${lines.length > 0 && html`<dl class="slip">${lines}</dl>`}
     ${short && html`<p class="warnbox">${icon('info')}${T('Эти монеты уже использованы в более поздних операциях — без этой операции их не хватит: {l}.', { l: short })}</p>`}`;
 }
@@ -60,16 +60,16 @@ function isOwnMove(op: Operation | undefined): boolean {
 }
 
 /** Shows how the holdings and average prices will change, and deletes the operation when the user confirms. */
-export function deleteOp(id: string, done?: () => void): void {
-  const op = engine.get()?.ops.find((one) => one.id === id);
+export function deleteOp(operationId: string, onDeleted?: () => void): void {
+  const op = engine.get()?.ops.find((one) => one.id === operationId);
   if (!isOwnMove(op) && refuseManualEntry()) return;
   if (!op) return;
-  const after = engine.opAffectsHistory(op) ? engine.removal(op, app.categoriesOn()) : null;
+  const preview = engine.opAffectsHistory(op) ? engine.removal(op, app.categoriesOn()) : null;
   const time = engine.opTime(op);
   openSheet({
     title: T('Удалить операцию?'),
     body: html`<div class="form"><div><p><b>${vc.opTitle(op)}</b> · ${fmtDate(op.d)}${time && `, ${time}`}</p>
-      <p class="sub">${renderDotSeparatedText([vc.opDetails(op)])}</p></div>${whatChanges(after)}</div>`,
+      <p class="sub">${renderDotSeparatedText([vc.opDetails(op)])}</p></div>${whatChanges(preview)}</div>`,
     buttons: [
       { text: T('Отмена'), onClick: (sheet) => sheet.close() },
       {
@@ -77,16 +77,16 @@ export function deleteOp(id: string, done?: () => void): void {
         cls: 'danger',
         icon: 'trash',
         onClick: (sheet) => {
-          engine.removeOp(id);
+          engine.removeOp(operationId);
           sheet.close();
           void app.afterDataChange(
             T(
-              after?.undone && after.units.length > 0
+              preview?.undone && preview.units.length > 0
                 ? 'Операция удалена — всё вернулось как до неё'
                 : 'Операция удалена',
             ),
           );
-          done?.();
+          onDeleted?.();
         },
       },
     ],

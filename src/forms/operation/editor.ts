@@ -72,39 +72,39 @@ export class OperationEditor {
   }
 
   /** Returns the entered operation with its default choices filled in. */
-  shown(ground = this.ground()): OperationDraft {
-    return withDefaults(ground, this.entry.draft);
+  shown(context = this.ground()): OperationDraft {
+    return withDefaults(context, this.entry.draft);
   }
 
   draw(): void {
-    const ground = this.ground();
+    const context = this.ground();
     const { entry, fields } = this;
-    const { asset, toAsset, fund, d } = this.shown(ground);
+    const { asset, toAsset, fund, d } = this.shown(context);
     this.watched.show([asset, toAsset, fund]);
     // The price of a coin that isn't held arrives a moment later.
-    const isQuotedNow = this.noteQuote(asset, isToday(ground, d));
-    if (entry.needsPrice || isQuotedNow) entry.typed.price = this.priceThen(ground);
-    const draft = this.shown(ground);
-    this.pays = isTrade(draft) ? payChoices(ground, draft) : [];
+    const hasNewPrice = this.noteQuote(asset, isToday(context, d));
+    if (entry.needsPrice || hasNewPrice) entry.typed.price = this.priceThen(context);
+    const draft = this.shown(context);
+    this.pays = isTrade(draft) ? payChoices(context, draft) : [];
     for (const id of [draft.asset, draft.toAsset]) void this.findPastPrice(id, draft.d);
-    const view = { ground, draft, order: entry.order, pays: this.pays, fields };
+    const formState = { ground: context, draft, order: entry.order, pays: this.pays, fields };
     renew(
       this.element,
-      html`<div class="form">${tabs(view)}${renderOperationFields(view)}${summaryHtml(summarizeOperation(ground, draft))}</div>`,
+      html`<div class="form">${tabs(formState)}${renderOperationFields(formState)}${summaryHtml(summarizeOperation(context, draft))}</div>`,
     );
     fields.write(this.element);
   }
 
   /** Returns whether the current price has just arrived and replaces an older one that the form had filled in. */
-  private noteQuote(asset: string | undefined, isNow: boolean): boolean {
-    const wasUntold = this.isUntold;
-    this.isUntold = isNow && (isPriceOld(asset) || this.watched.isAwaited(asset));
-    return wasUntold && !this.isUntold && this.entry.isAutomaticPrice && !this.entry.hasStoredPrice;
+  private noteQuote(asset: string | undefined, isCurrentDay: boolean): boolean {
+    const wasPriceUnknown = this.isUntold;
+    this.isUntold = isCurrentDay && (isPriceOld(asset) || this.watched.isAwaited(asset));
+    return wasPriceUnknown && !this.isUntold && this.entry.isAutomaticPrice && !this.entry.hasStoredPrice;
   }
 
-  private priceThen(ground: OperationContext): number | null {
-    const { asset, d } = this.shown(ground);
-    return isToday(ground, d) ? livePrice(asset) : getCurrencyPriceOnDay(d, engine.asset(asset));
+  private priceThen(context: OperationContext): number | null {
+    const { asset, d } = this.shown(context);
+    return isToday(context, d) ? livePrice(asset) : getCurrencyPriceOnDay(d, engine.asset(asset));
   }
 
   /**
@@ -114,9 +114,9 @@ export class OperationEditor {
    */
   private isPriceOfDay(op: Operation): boolean {
     const { asset, price, found } = op;
-    const isMoney = getHeldFiatCode(engine.asset(asset)) !== null;
+    const isCurrency = getHeldFiatCode(engine.asset(asset)) !== null;
     const isFound = price != null && price === found;
-    return isMoney ? isFound || price === this.priceThen(this.ground()) : isFound && !isTrade(op);
+    return isCurrency ? isFound || price === this.priceThen(this.ground()) : isFound && !isTrade(op);
   }
 
   private async findPastPrice(id: string | undefined, day: Day): Promise<void> {
@@ -134,12 +134,12 @@ export class OperationEditor {
    */
   updatePriceForAsset(): void {
     const { entry } = this;
-    const { typed, isAutomaticPrice: ownPrice, hasStoredPrice } = entry;
-    const ground = this.ground();
-    const price = isToday(ground, typed.d) || hasStoredPrice ? this.priceThen(ground) : null;
+    const { typed, isAutomaticPrice: isAutomatic, hasStoredPrice } = entry;
+    const context = this.ground();
+    const price = isToday(context, typed.d) || hasStoredPrice ? this.priceThen(context) : null;
     // A trade needs a price, so it keeps the stored one until another is known.
-    const isAnothers = isTrade(typed) ? price !== null : hasStoredPrice;
-    if (ownPrice || isAnothers || isLossOperation(typed)) entry.resetPrice(price);
+    const isPriceOfOtherAsset = isTrade(typed) ? price !== null : hasStoredPrice;
+    if (isAutomatic || isPriceOfOtherAsset || isLossOperation(typed)) entry.resetPrice(price);
   }
 
   /**
@@ -147,14 +147,14 @@ export class OperationEditor {
    * that the form has filled in.
    */
   buildOperation(): OperationOutcome {
-    const ground = this.ground();
-    const draft = this.shown(ground);
+    const context = this.ground();
+    const draft = this.shown(context);
     const ex = this.keepsExchange ? draft.ex : engine.asset(draft.asset) && engine.primaryEx(draft.asset ?? '');
-    const made = makeOperation({ ...draft, ex }, ground);
-    if (!made.op || !ground.edited || !this.opened) return made;
-    const before = this.grounds.at(ground.edited.opened);
-    const untouched = createOperationRecord(before, withFinalAmounts(before, ground.edited.opened));
-    return { op: mergeConcurrentChanges(made.op, untouched as Operation, this.opened) };
+    const outcome = makeOperation({ ...draft, ex }, context);
+    if (!outcome.op || !context.edited || !this.opened) return outcome;
+    const before = this.grounds.at(context.edited.opened);
+    const unchangedRecord = createOperationRecord(before, withFinalAmounts(before, context.edited.opened));
+    return { op: mergeConcurrentChanges(outcome.op, unchangedRecord as Operation, this.opened) };
   }
 
   /** Saves the operation. If the form offers the market price, this first waits some seconds for the current one. */
@@ -169,11 +169,11 @@ export class OperationEditor {
 
   /** Returns null when the form doesn't have to wait for a price. */
   private quotes(): Promise<unknown> | null {
-    const ground = this.ground();
-    const draft = this.shown(ground);
+    const context = this.ground();
+    const draft = this.shown(context);
     const { type, d } = draft;
     const ids = this.offered(draft);
-    if (isToday(ground, d)) return this.watched.waitForPrices(ids);
+    if (isToday(context, d)) return this.watched.waitForPrices(ids);
     // Only the user knows what was paid on an earlier day. The result of a conversion is calculated from past prices.
     if (type !== 'transfer' || ids.length === 0) return null;
     return waitBriefly(Promise.all(ids.map((id) => ensurePastClose(id, d))));
@@ -183,12 +183,12 @@ export class OperationEditor {
    * The assets whose market price the operation would use, because the user has typed neither a price nor the result.
    */
   private offered(draft: OperationDraft): (string | undefined)[] {
-    const { isAutomaticPrice: ownPrice, hasStoredPrice } = this.entry;
+    const { isAutomaticPrice: isAutomatic, hasStoredPrice } = this.entry;
     const { type, asset, toAsset, fund, price, toQty } = draft;
     if (hasStoredPrice) return [];
-    if (isTrade(draft)) return [ownPrice ? asset : undefined, fund];
+    if (isTrade(draft)) return [isAutomatic ? asset : undefined, fund];
     if (type === 'transfer') return toQty == null ? [asset, toAsset] : [];
-    return ownPrice || price == null ? [asset] : [];
+    return isAutomatic || price == null ? [asset] : [];
   }
 
   private save(sheet: Sheet): void {
@@ -197,8 +197,8 @@ export class OperationEditor {
       this.refuse(problem);
       return;
     }
-    const answer = confirmShortfalls(op, this.ground());
-    if (answer) void this.storeIf(answer, op, sheet);
+    const confirmation = confirmShortfalls(op, this.ground());
+    if (confirmation) void this.storeIf(confirmation, op, sheet);
     else void this.storeNext(op, sheet);
   }
 
@@ -211,8 +211,8 @@ export class OperationEditor {
     this.store(op, sheet);
   }
 
-  private async storeIf(answer: Promise<boolean>, op: NewOperation, sheet: Sheet): Promise<void> {
-    if ((await answer) && !sheet.closed) this.store(op, sheet);
+  private async storeIf(confirmation: Promise<boolean>, op: NewOperation, sheet: Sheet): Promise<void> {
+    if ((await confirmation) && !sheet.closed) this.store(op, sheet);
   }
 
   private store(op: NewOperation, sheet: Sheet): void {
@@ -223,17 +223,17 @@ export class OperationEditor {
 
   leave(): void {
     this.watched.stopWatching();
-    for (const end of this.unheard) end();
+    for (const unsubscribe of this.unheard) unsubscribe();
   }
 
   private refuse(problem: ValidationProblem): void {
-    const ground = this.ground();
+    const context = this.ground();
     const { short } = problem;
     if (!short) refuse(this, problem);
     else
       void showAlert(
         T('Операция недоступна'),
-        `${shortText(short, getFundCategoryAtTime(ground, this.shown(ground)))}\n${T('Проверьте количество, категорию или источник средств.')}`,
+        `${shortText(short, getFundCategoryAtTime(context, this.shown(context)))}\n${T('Проверьте количество, категорию или источник средств.')}`,
       );
   }
 }

@@ -48,9 +48,9 @@ const TABS = Object.keys({
   adjust: true,
 } satisfies Record<ManualOperationType, true>) as ManualOperationType[];
 
-export function tabs({ ground, draft }: OperationFormState): Markup {
-  if (ground.edited) return html`<p><span class="badge">${T(engine.OP_TYPES[draft.type])}</span></p>`;
-  const shown = TABS.filter((type) => ground.catsOn || type !== 'realloc');
+export function tabs({ ground: context, draft }: OperationFormState): Markup {
+  if (context.edited) return html`<p><span class="badge">${T(engine.OP_TYPES[draft.type])}</span></p>`;
+  const shown = TABS.filter((type) => context.catsOn || type !== 'realloc');
   return chips(
     shown.map((type) => [type, T(engine.OP_TYPES[type])] as const),
     draft.type,
@@ -63,26 +63,29 @@ const now = (v: string): Markup => html`<p class="hint">${T('Сейчас: {v}',
 const hint = (text: string): Markup => html`<p class="hint">${text}</p>`;
 
 /** The icon of the asset that is selected in a list. */
-function badge({ ground }: OperationFormState, id: string | undefined): MarkupPart {
-  const asset = findAsset(ground, id) ?? (isBuiltin(id) ? engine.BUILTIN.find((one) => id.endsWith(one.id)) : null);
+function badge({ ground: context }: OperationFormState, id: string | undefined): MarkupPart {
+  const asset = findAsset(context, id) ?? (isBuiltin(id) ? engine.BUILTIN.find((one) => id.endsWith(one.id)) : null);
   return asset && coin(asset, 'sm');
 }
 
-function assetField(view: OperationFormState, label: string, withNew = false): Markup {
-  const { fields, ground, draft } = view;
-  const cat = ground.catsOn ? draft.cat : undefined;
-  const offered = getSelectableAssets(ground, draft.type);
-  const sorted = isTrade(draft) ? offered : sortHeldFirst(ground, offered, cat);
+function assetField(formState: OperationFormState, label: string, withNew = false): Markup {
+  const { fields, ground: context, draft } = formState;
+  const cat = context.catsOn ? draft.cat : undefined;
+  const offered = getSelectableAssets(context, draft.type);
+  const sorted = isTrade(draft) ? offered : sortHeldFirst(context, offered, cat);
   const list = assetOptions(
-    { assets: sorted, builtins: getSelectableBuiltins(ground, draft.type), withNew },
+    { assets: sorted, builtins: getSelectableBuiltins(context, draft.type), withNew },
     draft.asset,
   );
-  return fields.select('asset', label, list, draft.asset, badge(view, draft.asset));
+  return fields.select('asset', label, list, draft.asset, badge(formState, draft.asset));
 }
 
-function categoryField({ fields, ground, draft }: OperationFormState, list?: CategorySelectOptions): MarkupPart {
+function categoryField(
+  { fields, ground: context, draft }: OperationFormState,
+  list?: CategorySelectOptions,
+): MarkupPart {
   return (
-    ground.catsOn && fields.select('cat', T('Категория'), renderCategoryOptions(ground, draft.cat, list), draft.cat)
+    context.catsOn && fields.select('cat', T('Категория'), renderCategoryOptions(context, draft.cat, list), draft.cat)
   );
 }
 
@@ -94,18 +97,18 @@ const fromHolders = ({ draft }: OperationFormState): CategorySelectOptions => ({
 
 /** Renders fields side by side. A single field gets the full width. */
 function two(...parts: MarkupPart[]): Markup {
-  const there = parts.filter(Boolean);
-  return there.length > 1 ? html`<div class="two">${there}</div>` : html`${there}`;
+  const presentFields = parts.filter(Boolean);
+  return presentFields.length > 1 ? html`<div class="two">${presentFields}</div>` : html`${presentFields}`;
 }
 
-function trade(view: OperationFormState): Markup {
-  const { draft } = view;
-  const selling = draft.type === 'sell';
+function trade(formState: OperationFormState): Markup {
+  const { draft } = formState;
+  const isSale = draft.type === 'sell';
   const labels = { qty: T('Количество'), price: T('Цена, $'), sum: T('Сумма, $') };
   return html`
-    ${two(assetField(view, T('Актив'), true), categoryField(view, selling ? fromHolders(view) : { withNew: true }))}
-    ${renderTradeEquation(view, { labels, more: { qty: selling && renderLabelButton('all', T('Всё')), price: renderLabelButton('market', T('Рынок')) } })}
-    ${renderFeeAndPayment(view, tickerOf(draft.asset))}`;
+    ${two(assetField(formState, T('Актив'), true), categoryField(formState, isSale ? fromHolders(formState) : { withNew: true }))}
+    ${renderTradeEquation(formState, { labels, more: { qty: isSale && renderLabelButton('all', T('Всё')), price: renderLabelButton('market', T('Рынок')) } })}
+    ${renderFeeAndPayment(formState, tickerOf(draft.asset))}`;
 }
 
 const MOVED = {
@@ -118,9 +121,9 @@ const MOVED = {
   },
 };
 
-function inCoins({ fields, ground, draft }: OperationFormState, type: keyof typeof MOVED): Markup {
+function inCoins({ fields, ground: context, draft }: OperationFormState, type: keyof typeof MOVED): Markup {
   const text = MOVED[type];
-  const market = fmtPx(ground.price(draft.asset ?? '')) || '—';
+  const market = fmtPx(context.price(draft.asset ?? '')) || '—';
   return html`<div class="two">
       ${fields.amount('qty', T(text.qty), draft.qty, { more: isLossOperation({ type }) && renderLabelButton('all', T('Всё')) })}
       ${fields.amount('price', T('Цена, $'), draft.price, { format: fmtPx, placeholder: market, hint: T('для учёта'), more: renderLabelButton('market', T('Рынок')) })}</div>
@@ -134,14 +137,14 @@ function computed(
   label: string,
   value: Amount,
   result: string,
-  given: AmountFieldOptions = {},
+  options: AmountFieldOptions = {},
 ): Markup {
-  const open = value == null;
+  const isEmpty = value == null;
   return fields.amount(key, label, value, {
-    ...given,
+    ...options,
     placeholder: result,
-    auto: open,
-    more: [given.more, renderAutoBadge(open)],
+    auto: isEmpty,
+    more: [options.more, renderAutoBadge(isEmpty)],
   });
 }
 
@@ -175,12 +178,12 @@ function depositKind({ draft }: OperationFormState): Markup {
   return html`<div class="field"><div class="field-l">${T('Чем пополняете')}</div>${paidIn}</div>`;
 }
 
-function moved(view: OperationFormState, type: keyof typeof MOVED): Markup {
-  const cur = fiatOf(view.draft);
-  const comesIn = isIncomingType(type);
-  return html`${type === 'deposit' && depositKind(view)}
-    ${two(assetField(view, T(cur ? 'Что купили' : 'Актив'), comesIn), categoryField(view, comesIn ? { withNew: true } : fromHolders(view)))}
-    ${cur ? inNationalMoney(view, cur) : inCoins(view, type)}`;
+function moved(formState: OperationFormState, type: keyof typeof MOVED): Markup {
+  const cur = fiatOf(formState.draft);
+  const isIncoming = isIncomingType(type);
+  return html`${type === 'deposit' && depositKind(formState)}
+    ${two(assetField(formState, T(cur ? 'Что купили' : 'Актив'), isIncoming), categoryField(formState, isIncoming ? { withNew: true } : fromHolders(formState)))}
+    ${cur ? inNationalMoney(formState, cur) : inCoins(formState, type)}`;
 }
 
 const CONVERSION = {
@@ -189,15 +192,15 @@ const CONVERSION = {
   earlier: 'Один актив меняется на другой одной операцией, например BTC → USDT.',
 };
 
-function transfer(view: OperationFormState): Markup {
-  const { fields, ground, draft } = view;
-  const others = getSelectableAssets(ground, 'transfer').filter(({ id }) => id !== draft.asset);
-  const received = assetOptions({ assets: others, builtins: ground.builtins, withNew: true }, draft.toAsset);
-  return html`${two(assetField(view, T('Отдаю')), fields.select('toAsset', T('Получаю'), received, draft.toAsset, badge(view, draft.toAsset)))}
-    ${categoryField(view, fromHolders(view))}
+function transfer(formState: OperationFormState): Markup {
+  const { fields, ground: context, draft } = formState;
+  const others = getSelectableAssets(context, 'transfer').filter(({ id }) => id !== draft.asset);
+  const received = assetOptions({ assets: others, builtins: context.builtins, withNew: true }, draft.toAsset);
+  return html`${two(assetField(formState, T('Отдаю')), fields.select('toAsset', T('Получаю'), received, draft.toAsset, badge(formState, draft.toAsset)))}
+    ${categoryField(formState, fromHolders(formState))}
     <div class="two">${fields.amount('qty', T('Списать'), draft.qty, { more: renderLabelButton('all', T('Всё')) })}
-      ${computed(fields, 'toQty', T('Зачислить'), draft.toQty, fmtIn(calculateConversion(ground, draft), 6) || T('авто'))}</div>
-    ${hint(T(isToday(ground, draft.d) ? CONVERSION.today : CONVERSION.earlier))}`;
+      ${computed(fields, 'toQty', T('Зачислить'), draft.toQty, fmtIn(calculateConversion(context, draft), 6) || T('авто'))}</div>
+    ${hint(T(isToday(context, draft.d) ? CONVERSION.today : CONVERSION.earlier))}`;
 }
 
 function namesOf(cats: readonly string[], value: string | undefined): Markup {
@@ -208,8 +211,8 @@ function namesOf(cats: readonly string[], value: string | undefined): Markup {
   );
 }
 
-function realloc({ fields, ground, draft }: OperationFormState): Markup {
-  const { cats, before } = ground;
+function realloc({ fields, ground: context, draft }: OperationFormState): Markup {
+  const { cats, before } = context;
   const full = cats.filter(
     (name) =>
       name === draft.fromCat || Object.values(before.alloc[name]?.a ?? {}).some((units) => units > UNIT_EPSILON),
@@ -223,9 +226,9 @@ function realloc({ fields, ground, draft }: OperationFormState): Markup {
     ${hint(T('Например, перевели 100 $ из «Валютного фонда» в «Торговый бот». Общая стоимость портфеля не меняется.'))}`;
 }
 
-function adjust(view: OperationFormState): Markup {
-  const { fields, ground, draft } = view;
-  const byCategory = ground.catsOn && !(ground.edited && !draft.cat);
+function adjust(formState: OperationFormState): Markup {
+  const { fields, ground: context, draft } = formState;
+  const byCategory = context.catsOn && !(context.edited && !draft.cat);
   const label = byCategory
     ? T('Фактическое количество в «{c}»', { c: T(draft.cat ?? '') })
     : T('Фактическое количество');
@@ -239,12 +242,12 @@ function adjust(view: OperationFormState): Markup {
         : 'Разница войдёт в доход или убыток дня и в среднюю цену покупки.',
     ),
   );
-  return html`${two(byCategory && categoryField(view), assetField(view, T('Актив')))}
-    ${fields.amount('value', label, draft.value, { note: now(`${fmtQty(heldIn(ground.before, draft.asset, draft.cat))} ${tickerOf(draft.asset)}`) })}
+  return html`${two(byCategory && categoryField(formState), assetField(formState, T('Актив')))}
+    ${fields.amount('value', label, draft.value, { note: now(`${fmtQty(heldIn(context.before, draft.asset, draft.cat))} ${tickerOf(draft.asset)}`) })}
     ${inReturn}`;
 }
 
-function valuation({ fields, ground, draft }: OperationFormState): Markup {
+function valuation({ fields, ground: context, draft }: OperationFormState): Markup {
   const asIncome = switchRow(
     draft.income === true,
     'income',
@@ -253,8 +256,8 @@ function valuation({ fields, ground, draft }: OperationFormState): Markup {
       'Разница меняет USDT в этой категории и входит в доходность дня. Выключено — она берётся из «Валютного фонда» или возвращается в него.',
     ),
   );
-  return html`${fields.select('cat', T('Категория'), namesOf(getManualCategoriesAtTime(ground, draft), draft.cat), draft.cat)}
-    ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(formatMoney(getCategoryValueBefore(ground, draft.cat))) })}
+  return html`${fields.select('cat', T('Категория'), namesOf(getManualCategoriesAtTime(context, draft), draft.cat), draft.cat)}
+    ${fields.amount('value', T('Новая стоимость, $'), draft.value, { format: decimals(2), note: now(formatMoney(getCategoryValueBefore(context, draft.cat))) })}
     ${asIncome}`;
 }
 
@@ -284,14 +287,14 @@ function compose({ draft }: OperationFormState): Markup {
     ${hint(T('Состав «{c}» меняется на вкладке «Портфель». Удалите операцию, чтобы отменить изменение.', { c: T(draft.cat ?? '') }))}`;
 }
 
-const FIELDS: Record<OperationType, (view: OperationFormState) => MarkupPart> = {
+const FIELDS: Record<OperationType, (formState: OperationFormState) => MarkupPart> = {
   buy: trade,
   sell: trade,
   transfer,
-  deposit: (view) => moved(view, 'deposit'),
-  withdraw: (view) => moved(view, 'withdraw'),
-  income: (view) => moved(view, 'income'),
-  loss: (view) => moved(view, 'loss'),
+  deposit: (formState) => moved(formState, 'deposit'),
+  withdraw: (formState) => moved(formState, 'withdraw'),
+  income: (formState) => moved(formState, 'income'),
+  loss: (formState) => moved(formState, 'loss'),
   realloc,
   adjust,
   valuation,
@@ -299,11 +302,11 @@ const FIELDS: Record<OperationType, (view: OperationFormState) => MarkupPart> = 
   note: () => null,
 };
 
-export function renderOperationFields(view: OperationFormState): Markup {
-  const { fields, ground, draft } = view;
-  fields.money = getAmountCurrencies(ground, draft);
-  const own = FIELDS[draft.type](view);
-  const when = fields.when(draft.d, draft.time, { note: renderEarlierPurchaseHint(ground, draft) });
+export function renderOperationFields(formState: OperationFormState): Markup {
+  const { fields, ground: context, draft } = formState;
+  fields.money = getAmountCurrencies(context, draft);
+  const own = FIELDS[draft.type](formState);
+  const when = fields.when(draft.d, draft.time, { note: renderEarlierPurchaseHint(context, draft) });
   if (draft.type === 'note') {
     return html`<div class="two">${when}</div>${fields.area('note', T('Текст заметки'), draft.note, T('Что произошло…'))}`;
   }

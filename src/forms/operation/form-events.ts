@@ -34,15 +34,15 @@ const ASKED_FOR = [
  */
 async function fromMarket(
   editor: OperationEditor,
-  ask: (draft: OperationDraft) => Promise<number | null>,
+  fetchValue: (draft: OperationDraft) => Promise<number | null>,
 ): Promise<number | null> {
-  const asked = editor.shown();
-  const found = await ask(asked);
+  const draftBefore = editor.shown();
+  const value = await fetchValue(draftBefore);
   const now = editor.shown();
-  const same = ASKED_FOR.every((key) => Object.is(now[key], asked[key]));
-  if (!same || !editor.element.isConnected) return null;
-  if (!found) nothingKnown();
-  return found;
+  const isSameRequest = ASKED_FOR.every((key) => Object.is(now[key], draftBefore[key]));
+  if (!isSameRequest || !editor.element.isConnected) return null;
+  if (!value) nothingKnown();
+  return value;
 }
 
 async function askPrice(editor: OperationEditor): Promise<void> {
@@ -92,8 +92,8 @@ async function nameCategory(editor: OperationEditor, key: 'cat' | 'payCat'): Pro
     if (!engine.category(name) && !editor.fresh.includes(name)) editor.fresh.push(name);
     editor.entry.typed[key] = name;
     if (key === 'payCat' && (editor.entry.typed.fund ?? EXTERNAL_FUNDS) === EXTERNAL_FUNDS) {
-      const ground = editor.ground();
-      editor.entry.typed.fund = stableIds(ground)[0] ?? ground.builtins[0] ?? EXTERNAL_FUNDS;
+      const context = editor.ground();
+      editor.entry.typed.fund = stableIds(context)[0] ?? context.builtins[0] ?? EXTERNAL_FUNDS;
     }
   }
   editor.draw();

@@ -20,16 +20,16 @@ function newDraft(type: OperationType, preset: OpPreset): OperationDraft {
   return { type, d: dayNow(), ...preset, time: preset.time ?? engine.hhmm(Date.now()) };
 }
 
-export function opForm(type?: OperationType | null, editId?: string | null, preset: OpPreset = {}): void {
-  const stored = editId ? engine.get()?.ops.find(({ id }) => id === editId) : undefined;
-  if (editId && isLocked()) {
-    QZ.apiui?.opSheet(editId);
+export function opForm(type?: OperationType | null, operationId?: string | null, preset: OpPreset = {}): void {
+  const stored = operationId ? engine.get()?.ops.find(({ id }) => id === operationId) : undefined;
+  if (operationId && isLocked()) {
+    QZ.apiui?.opSheet(operationId);
     return;
   }
-  if (refuseManualEntry() || (editId && !stored)) return;
+  if (refuseManualEntry() || (operationId && !stored)) return;
 
-  const closed = stored && closedTrade(stored);
-  const remove: SheetButton[] = stored
+  const isClosing = stored && closedTrade(stored);
+  const deleteButtons: SheetButton[] = stored
     ? [
         {
           text: T('Удалить'),
@@ -41,9 +41,9 @@ export function opForm(type?: OperationType | null, editId?: string | null, pres
     : [];
   const sheet = openSheet({
     title: stored ? T('Операция') : T('Новая операция'),
-    headActions: closed ? [{ icon: 'send', label: T('Карточка'), onClick: () => void tradeCard(stored.id) }] : [],
+    headActions: isClosing ? [{ icon: 'send', label: T('Карточка'), onClick: () => void tradeCard(stored.id) }] : [],
     buttons: [
-      ...remove,
+      ...deleteButtons,
       {
         text: stored ? T('Сохранить') : T('Добавить'),
         cls: 'primary',

@@ -13,15 +13,21 @@ import { toast } from '../../foundation/ui/toasts';
  * Stores an operation, together with new stablecoins and categories that it refers to. `openedOperation` is the
  * operation as it was when the form opened.
  */
-export function storeOperation(op: NewOperation, fresh: readonly string[], opened?: Operation): Operation {
-  for (const field of ASSET_FIELDS) if (op[field]) op[field] = ensureBuiltinAsset(op[field]);
-  for (const name of CATEGORY_FIELDS.map((field) => op[field])) {
-    if (name && fresh.includes(name)) engine.categoryCalled(name);
+export function storeOperation(
+  operation: NewOperation,
+  newCategories: readonly string[],
+  openedOperation?: Operation,
+): Operation {
+  for (const field of ASSET_FIELDS) if (operation[field]) operation[field] = ensureBuiltinAsset(operation[field]);
+  for (const name of CATEGORY_FIELDS.map((field) => operation[field])) {
+    if (name && newCategories.includes(name)) engine.categoryCalled(name);
   }
   // If another tab has deleted the operation in the meantime, it is added again.
-  const there = engine.get()?.ops.find(({ id }) => id === op.id);
-  if (!there) return addOperationWithSplits(op);
-  const edited = opened ? mergeConcurrentChanges(op, opened, there) : (op as Operation);
+  const storedOperation = engine.get()?.ops.find(({ id }) => id === operation.id);
+  if (!storedOperation) return addOperationWithSplits(operation);
+  const edited = openedOperation
+    ? mergeConcurrentChanges(operation, openedOperation, storedOperation)
+    : (operation as Operation);
   engine.updateOp(edited);
   return edited;
 }
@@ -29,8 +35,8 @@ export function storeOperation(op: NewOperation, fresh: readonly string[], opene
 /**
  * Tells the user that the operation is stored: a new sale opens its trade card, and any other operation shows a toast.
  */
-export async function notifyStored(op: Operation, isNew: boolean): Promise<void> {
+export async function notifyStored(operation: Operation, isNew: boolean): Promise<void> {
   if (!(await app.afterDataChange())) return;
-  if (isNew && op.type === 'sell' && tradeCard(op.id, { fresh: true })) return;
+  if (isNew && operation.type === 'sell' && tradeCard(operation.id, { fresh: true })) return;
   toast(isNew ? T('Операция добавлена — портфель пересчитан') : T('Операция обновлена'), 'ok');
 }

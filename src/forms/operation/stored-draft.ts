@@ -12,9 +12,11 @@ import type { OpPreset } from '../types';
 import { deepCopy, round } from '../../foundation/helpers';
 
 /** Returns the category from which the operation took most units of an asset, or to which it added most. */
-function happenedIn(op: Operation, id: string | undefined, taken: boolean): string | undefined {
-  const sign = taken ? -1 : 1;
-  const changes = engine.opEffects(op).list.filter((change) => change.id === id && change.dq * sign > UNIT_EPSILON);
+function happenedIn(op: Operation, assetId: string | undefined, isOutgoing: boolean): string | undefined {
+  const sign = isOutgoing ? -1 : 1;
+  const changes = engine
+    .opEffects(op)
+    .list.filter((change) => change.id === assetId && change.dq * sign > UNIT_EPSILON);
   return changes.toSorted((a, b) => (b.dq - a.dq) * sign)[0]?.cat;
 }
 
@@ -28,8 +30,9 @@ function amountsOf(op: Operation): Partial<OperationDraft> {
   const units = fiatOf(op) && calculateDepositUnits({ ...op, ...amounts });
   // The quantity follows from the amount paid and the rate, so its field stays empty and shows the calculated value.
   if (units && Math.abs(units - qty) < 1e-9) return { ...amounts, qty: null };
-  const moved = op.type === 'realloc' && op.asset && amounts.value === undefined ? getDayPrice(op.d, op.asset) : null;
-  return moved ? { ...amounts, value: round(qty * moved, 2) } : amounts;
+  const movedAssetPrice =
+    op.type === 'realloc' && op.asset && amounts.value === undefined ? getDayPrice(op.d, op.asset) : null;
+  return movedAssetPrice ? { ...amounts, value: round(qty * movedAssetPrice, 2) } : amounts;
 }
 
 /** Returns what the form shows when a stored operation is opened. */
@@ -37,12 +40,17 @@ export function createDraftFromOperation(op: Operation, preset: OpPreset = {}): 
   const draft: OperationDraft = { ...deepCopy(op), ...amountsOf(op), ...preset, time: engine.opTime(op) ?? '' };
   const doc = engine.get();
   if (!doc || !app.categoriesOn()) return draft;
-  const inCoins = isTrade(op) && isPaidFromPortfolio(draft);
-  const taken = isOutgoingType(op.type);
-  if ((taken || isIncomingType(op.type)) && !draft.cat && engine.asset(op.asset) && !isInImportedReport({ doc }, op)) {
-    draft.cat = happenedIn(op, op.asset, taken);
-    if (inCoins) draft.payCat ??= happenedIn(op, op.fund, op.type === 'buy');
+  const isPaidWithCoin = isTrade(op) && isPaidFromPortfolio(draft);
+  const isOutgoing = isOutgoingType(op.type);
+  if (
+    (isOutgoing || isIncomingType(op.type)) &&
+    !draft.cat &&
+    engine.asset(op.asset) &&
+    !isInImportedReport({ doc }, op)
+  ) {
+    draft.cat = happenedIn(op, op.asset, isOutgoing);
+    if (isPaidWithCoin) draft.payCat ??= happenedIn(op, op.fund, op.type === 'buy');
   }
-  if (inCoins) draft.payCat ??= draft.cat;
+  if (isPaidWithCoin) draft.payCat ??= draft.cat;
   return draft;
 }

@@ -61,7 +61,7 @@ function textOf(said: MarkupPart): string {
 
 /** What a line of the summary speaks of, as the portfolio shows it now. `outside`: what came from there or went there. */
 function shownNow(
-  ground: OperationContext,
+  context: OperationContext,
   { type, asset = '', fund }: OperationDraft,
   outside: number,
   label: string,
@@ -72,7 +72,7 @@ function shownNow(
   const [, ticker = '', place] = /^(\S+)(?: в «(.+)»)? после операции$/.exec(label) ?? [];
   if (ticker) return num(place ? engine.catQty(place, ticker) : (engine.qtyNow()[ticker] ?? 0));
   if (!CATS.includes(label)) return undefined;
-  return formatMoney(engine.catValue(engine.allocNow()[label], (id) => ground.price(id) ?? 0));
+  return formatMoney(engine.catValue(engine.allocNow()[label], (id) => context.price(id) ?? 0));
 }
 
 /** Pairs of what the summary said and what the portfolio shows after saving, where it can be looked up. */
@@ -84,9 +84,9 @@ function promises(
   const deposits = money.map(([place, qty]) =>
     op('2026-03-05', 'deposit', { asset: 'USDT', qty, price: 1, cat: place }),
   );
-  const ground = createOperationContext(entered, { doc: engine.set(holdings(deposits)), catsOn });
-  const { lines, warnings } = summarizeOperation(ground, withDefaults(ground, entered));
-  const made = makeOperation(entered, ground);
+  const context = createOperationContext(entered, { doc: engine.set(holdings(deposits)), catsOn });
+  const { lines, warnings } = summarizeOperation(context, withDefaults(context, entered));
+  const made = makeOperation(entered, context);
   if (made.problem) return made.problem.text ? [] : [['a shortage is said', warnings.length, 1]];
 
   const before = engine.flowOn(entered.d);
@@ -101,7 +101,7 @@ function promises(
       ? [['the corrected quantity', fmtQty(value), fmtQty(corrected)] as [string, string, string]]
       : []),
     ...lines.flatMap(({ label, value: said, cls }): [string, unknown, unknown][] => {
-      const shown = shownNow(ground, entered, outside, label);
+      const shown = shownNow(context, entered, outside, label);
       // What a purchase lacks in its category comes from the fund, as the next line says.
       const lacks = type === 'buy' && cls === 'neg';
       // A price that changes is told as "before → after".

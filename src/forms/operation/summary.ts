@@ -48,9 +48,9 @@ export interface OperationSummary {
 
 /** Creates the lines for a type of operation. `enteredDraft` is the draft before missing amounts were calculated. */
 type Lines = (
-  ground: OperationContext,
+  context: OperationContext,
   draft: OperationDraft,
-  typed: OperationDraft,
+  enteredDraft: OperationDraft,
 ) => (SummaryLine | false | null | undefined)[];
 
 const dollars = (value: Amount): string => formatMoney(value);
@@ -64,44 +64,44 @@ function change(value: number, write: (value: number) => string): Pick<SummaryLi
 /** How far the price differs from the market's. Very small differences aren't shown. */
 function deviation(share: number): MarkupPart {
   // Non-breaking spaces keep the text on one line on a phone.
-  const told = `(${T('ваша цена: {p}', { p: pct(share) })})`.replaceAll(' ', '\u00a0');
-  return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">${told}</span>`;
+  const deviationText = `(${T('ваша цена: {p}', { p: pct(share) })})`.replaceAll(' ', '\u00a0');
+  return Math.abs(share) >= 0.0005 && html` <span class="${signClass(share)}">${deviationText}</span>`;
 }
 
-function afterwards(ground: OperationContext, draft: OperationDraft, total: number | null): (SummaryLine | false)[] {
-  const price = fundPx(ground, draft);
+function afterwards(context: OperationContext, draft: OperationDraft, total: number | null): (SummaryLine | false)[] {
+  const price = fundPx(context, draft);
   if (!isPaidFromPortfolio(draft) || !price || total === null) return [];
-  const { catsOn } = ground;
-  const fund = getFundCategoryAtTime(ground, draft);
-  const cat = payCatOf(ground, draft) ?? '';
+  const { catsOn } = context;
+  const fund = getFundCategoryAtTime(context, draft);
+  const cat = payCatOf(context, draft) ?? '';
   const t = tickerOf(draft.fund);
-  const before = isBuiltin(draft.fund) ? 0 : held(ground, draft.fund, cat);
+  const before = isBuiltin(draft.fund) ? 0 : held(context, draft.fund, cat);
   const after = before + (draft.type === 'buy' ? -total : total) / price;
   const label = catsOn ? T('{t} в «{c}» после операции', { t, c: T(cat) }) : T('{t} после операции', { t });
   // If a sale costs more than it brings, the debt stays in the category that receives the money. Only a purchase can
   // use the cash fund.
-  const lent = draft.type === 'buy' && after < -0.005 && catsOn && cat !== fund && !shortage(ground, draft);
+  const borrowedLine = draft.type === 'buy' && after < -0.005 && catsOn && cat !== fund && !shortage(context, draft);
   return [
     { label, value: num(after), cls: after < -0.005 ? 'neg' : '' },
-    lent && {
+    borrowedLine && {
       label: T('Не хватит {v} {t} — они будут взяты из «{f}»', { v: num(-after), t, f: T(fund) }),
       value: '',
     },
   ];
 }
 
-const trade: Lines = (ground, draft) => {
+const trade: Lines = (context, draft) => {
   const { type, asset, price, fee } = draft;
   const buying = type === 'buy';
   const qty = draft.qty || 0;
   const { a, q } = engine.feeSplit(draft);
   // Without a price the sum of the trade is unknown.
-  const known = !qty || Boolean(price);
-  const sum = known ? qty * (price || 0) : null;
-  const total = known ? engine.tradeMoney(draft) : null;
+  const isPriceKnown = !qty || Boolean(price);
+  const sum = isPriceKnown ? qty * (price || 0) : null;
+  const total = isPriceKnown ? engine.tradeMoney(draft) : null;
   const t = tickerOf(asset);
-  const market = ground.price(asset ?? '');
-  const isCurrent = isToday(ground, draft.d) ? !hasOldQuote(asset) : isPriceOfDay(asset, draft.d);
+  const market = context.price(asset ?? '');
+  const isCurrent = isToday(context, draft.d) ? !hasOldQuote(asset) : isPriceOfDay(asset, draft.d);
   const marketLabel = isCurrent ? T('Рыночная цена') : T('Последняя известная цена');
   const units = (value: number): string => `${fmtQty(value)} ${t}`;
   return [
@@ -112,45 +112,45 @@ const trade: Lines = (ground, draft) => {
     },
     { label: T(buying ? 'Итого к оплате' : 'Итого к зачислению'), value: dollars(total), total: true },
     a > 0 && qty > 0 && { label: T(buying ? 'Поступит' : 'Спишется'), value: units(engine.tradeUnits(draft)) },
-    ...afterwards(ground, draft, total),
+    ...afterwards(context, draft, total),
     market !== null &&
       isPositiveAmount(price) && { label: marketLabel, value: [formatUsd(market), deviation(price / market - 1)] },
     !buying &&
-      ground.catsOn && {
+      context.catsOn && {
         label: T('Есть в «{c}»', { c: T(draft.cat ?? '') }),
-        value: units(held(ground, asset, draft.cat)),
+        value: units(held(context, asset, draft.cat)),
       },
   ];
 };
 
-const valuation: Lines = (ground, draft) => {
+const valuation: Lines = (context, draft) => {
   const { cat, value, income } = draft;
   if (value == null) return [];
   return [
-    { label: T('Изменение'), ...change(value - getCategoryValueBefore(ground, cat), dollars), total: true },
+    { label: T('Изменение'), ...change(value - getCategoryValueBefore(context, cat), dollars), total: true },
     {
       label: income
         ? T('Войдёт в доходность дня')
-        : T('Будет взято из «{f}»', { f: T(getFundCategoryAtTime(ground, draft)) }),
+        : T('Будет взято из «{f}»', { f: T(getFundCategoryAtTime(context, draft)) }),
       value: income && '✓',
     },
   ];
 };
 
 /** Returns the average purchase price before and after a correction; undefined when one of them is unknown. */
-function averages(ground: OperationContext, draft: OperationDraft): [before: number, after: number] | undefined {
-  const asset = findAsset(ground, draft.asset);
+function averages(context: OperationContext, draft: OperationDraft): [before: number, after: number] | undefined {
+  const asset = findAsset(context, draft.asset);
   if (!asset || engine.isStable(asset)) return undefined;
   const before = engine.avgPrice(asset.id);
-  const after = engine.avgPriceWith(createOperationRecord(ground, draft));
+  const after = engine.avgPriceWith(createOperationRecord(context, draft));
   return before === null || after === null ? undefined : [before, after];
 }
 
-const adjust: Lines = (ground, draft) => {
+const adjust: Lines = (context, draft) => {
   const { value, asset, cat } = draft;
   if (value == null) return [];
-  const units = value - heldIn(ground.before, asset, cat);
-  const prices = ground.edited || Math.abs(units) <= UNIT_EPSILON ? undefined : averages(ground, draft);
+  const units = value - heldIn(context.before, asset, cat);
+  const prices = context.edited || Math.abs(units) <= UNIT_EPSILON ? undefined : averages(context, draft);
   const rises = prices && prices[1] > prices[0];
   const moved = prices && Math.abs(prices[1] / prices[0] - 1) >= 1e-6;
   return [
@@ -165,16 +165,16 @@ const adjust: Lines = (ground, draft) => {
   ];
 };
 
-const transfer: Lines = (ground, draft) => {
+const transfer: Lines = (context, draft) => {
   const { asset, toAsset, qty, toQty, cat } = draft;
-  const given = ground.offer(asset ?? '');
-  const received = ground.offer(toAsset ?? '');
-  const [a, b, c] = [tickerOf(asset), tickerOf(toAsset), T(cat ?? autoCat(ground, draft))];
-  const auto = calculateConversion(ground, draft);
-  const drift = auto && isPositiveAmount(toQty) ? toQty / auto - 1 : 0;
+  const given = context.offer(asset ?? '');
+  const received = context.offer(toAsset ?? '');
+  const [a, b, c] = [tickerOf(asset), tickerOf(toAsset), T(cat ?? autoCat(context, draft))];
+  const marketAmount = calculateConversion(context, draft);
+  const deviationFromMarket = marketAmount && isPositiveAmount(toQty) ? toQty / marketAmount - 1 : 0;
   return [
     given !== null && received !== null && { label: T('Курс'), value: `1 ${a} = ${fmtPrice(given / received)} ${b}` },
-    { label: T('Есть в «{c}»', { c }), value: `${fmtQty(held(ground, asset, cat))} ${a}` },
+    { label: T('Есть в «{c}»', { c }), value: `${fmtQty(held(context, asset, cat))} ${a}` },
     ...(isPositiveAmount(qty)
       ? [
           given !== null && { label: T('Сумма'), value: dollars(qty * given) },
@@ -185,10 +185,10 @@ const transfer: Lines = (ground, draft) => {
             cls: 'pos',
             total: true as const,
           },
-          Math.abs(drift) >= 0.0005 && {
+          Math.abs(deviationFromMarket) >= 0.0005 && {
             label: T('К рыночному курсу'),
-            value: pct(drift),
-            cls: signClass(drift),
+            value: pct(deviationFromMarket),
+            cls: signClass(deviationFromMarket),
           },
         ]
       : []),
@@ -199,63 +199,66 @@ const transfer: Lines = (ground, draft) => {
 const rateIn = (rate: number, cur: string): string => formatMoney(rate, cur, { dec: rate < 10 ? 4 : 2 });
 
 /** Compares the exchange rate of the dollar at which the user has paid with the current one. */
-function dollarRate(usd: number | null, paid: number, cur: string): ReturnType<Lines> {
-  const fx = fxOf(cur);
-  const inCur = (value: Amount): string => formatMoney(value, cur, { dec: 2 });
-  const drift = usd && fx ? usd * fx - paid : null;
+function dollarRate(dollars: number | null, paid: number, cur: string): ReturnType<Lines> {
+  const exchangeRate = fxOf(cur);
+  const formatInCurrency = (value: Amount): string => formatMoney(value, cur, { dec: 2 });
+  const deviationFromMarket = dollars && exchangeRate ? dollars * exchangeRate - paid : null;
   return [
-    Boolean(usd) && { label: T('Ваш курс доллара с комиссией'), value: rateIn(paid / (usd || 1), cur) },
-    fx !== null && { label: T('Курс доллара сейчас'), value: rateIn(fx, cur) },
-    drift !== null && {
+    Boolean(dollars) && { label: T('Ваш курс доллара с комиссией'), value: rateIn(paid / (dollars || 1), cur) },
+    exchangeRate !== null && { label: T('Курс доллара сейчас'), value: rateIn(exchangeRate, cur) },
+    deviationFromMarket !== null && {
       label: T('Переоценка по текущему курсу'),
-      value: `${drift > 0 ? '+' : ''}${inCur(drift)} (${pct(drift / paid)})`,
-      cls: signClass(drift),
+      value: `${deviationFromMarket > 0 ? '+' : ''}${formatInCurrency(deviationFromMarket)} (${pct(deviationFromMarket / paid)})`,
+      cls: signClass(deviationFromMarket),
     },
   ];
 }
 
-const nationalDeposit: Lines = (ground, draft, typed) => {
+const nationalDeposit: Lines = (context, draft, enteredDraft) => {
   const { cur = '', asset, qty, rub, rubFee } = draft;
-  const price = getFiatDepositPrice(ground, draft) ?? ground.price(asset ?? '');
+  const price = getFiatDepositPrice(context, draft) ?? context.price(asset ?? '');
   if (!isPositiveAmount(qty) || !isPositiveAmount(rub)) return [];
-  const rate = calculateDepositRate(typed);
+  const rate = calculateDepositRate(enteredDraft);
   const usd = price === null ? null : qty * price;
-  const inCur = (value: Amount): string => formatMoney(value, cur, { dec: 2 });
+  const formatInCurrency = (value: Amount): string => formatMoney(value, cur, { dec: 2 });
   return [
     { label: T('Получите'), value: `${fmtQty(qty)} ${tickerOf(asset)}`, total: true },
     rate !== null && { label: T('Курс по сумме и полученному'), value: rateIn(rate, cur) },
     { label: T('В учёт, $'), value: dollars(usd) },
-    isPositiveAmount(rubFee) && { label: T('Комиссия'), value: `${inCur(rubFee)} · ${pct(rubFee / rub, 2, false)}` },
-    ...(isSameCurrencyDeposit(draft, findAsset(ground, asset)) ? [] : dollarRate(usd, rub, cur)),
+    isPositiveAmount(rubFee) && {
+      label: T('Комиссия'),
+      value: `${formatInCurrency(rubFee)} · ${pct(rubFee / rub, 2, false)}`,
+    },
+    ...(isSameCurrencyDeposit(draft, findAsset(context, asset)) ? [] : dollarRate(usd, rub, cur)),
   ];
 };
 
 /** Returns the dollar value of units that come in or go out. */
-function worth(ground: OperationContext, draft: OperationDraft): number | null {
-  const { type, asset = '', price } = createOperationRecord(ground, draft);
+function worth(context: OperationContext, draft: OperationDraft): number | null {
+  const { type, asset = '', price } = createOperationRecord(context, draft);
   // A deposited or withdrawn stablecoin without a price counts as one dollar. Everything else has the market's price.
-  const isMoney = (type === 'deposit' || type === 'withdraw') && engine.isStable(findAsset(ground, asset));
-  const unit = engine.unitWorth(price, isMoney, () => ground.price(asset) ?? 0);
-  return draft.qty && unit ? draft.qty * unit : null;
+  const isMoney = (type === 'deposit' || type === 'withdraw') && engine.isStable(findAsset(context, asset));
+  const unitPrice = engine.unitWorth(price, isMoney, () => context.price(asset) ?? 0);
+  return draft.qty && unitPrice ? draft.qty * unitPrice : null;
 }
 
-const moved: Lines = (ground, draft) => [
-  isPositiveAmount(draft.qty) && { label: T('Сумма'), value: dollars(worth(ground, draft)), total: true },
+const moved: Lines = (context, draft) => [
+  isPositiveAmount(draft.qty) && { label: T('Сумма'), value: dollars(worth(context, draft)), total: true },
 ];
 
-const loss: Lines = (ground, draft) =>
+const loss: Lines = (context, draft) =>
   isPositiveAmount(draft.qty)
     ? [
-        { label: T('Убыток'), value: dollars(-(worth(ground, draft) ?? NaN)), cls: 'neg', total: true },
+        { label: T('Убыток'), value: dollars(-(worth(context, draft) ?? NaN)), cls: 'neg', total: true },
         { label: T('Войдёт в доходность дня'), value: '✓' },
       ]
     : [];
 
-const realloc: Lines = (ground, { fromCat, toCat, value }) => {
+const realloc: Lines = (context, { fromCat, toCat, value }) => {
   if (!isPositiveAmount(value) || !fromCat || !toCat) return [];
   return [
-    { label: T(fromCat), value: dollars(getCategoryValueBefore(ground, fromCat) - value) },
-    { label: T(toCat), value: dollars(getCategoryValueBefore(ground, toCat) + value) },
+    { label: T(fromCat), value: dollars(getCategoryValueBefore(context, fromCat) - value) },
+    { label: T(toCat), value: dollars(getCategoryValueBefore(context, toCat) + value) },
   ];
 };
 
@@ -263,7 +266,7 @@ const LINES: Record<OperationDraft['type'], Lines> = {
   buy: trade,
   sell: trade,
   transfer,
-  deposit: (ground, draft, typed) => (fiatOf(draft) ? nationalDeposit : moved)(ground, draft, typed),
+  deposit: (context, draft, enteredDraft) => (fiatOf(draft) ? nationalDeposit : moved)(context, draft, enteredDraft),
   withdraw: moved,
   income: moved,
   loss,
@@ -274,31 +277,31 @@ const LINES: Record<OperationDraft['type'], Lines> = {
   note: () => [],
 };
 
-function warnings(ground: OperationContext, draft: OperationDraft): string[] {
+function warnings(context: OperationContext, draft: OperationDraft): string[] {
   const { type, qty, rub, rubFee } = draft;
-  const said: string[] = [];
-  if (isPositiveAmount(qty) && isConsumedByFee(draft)) said.push(T('Комиссия больше количества'));
+  const messages: string[] = [];
+  if (isPositiveAmount(qty) && isConsumedByFee(draft)) messages.push(T('Комиссия больше количества'));
   if (fiatOf(draft) && isPositiveAmount(rub) && isPositiveAmount(rubFee) && rubFee >= rub)
-    said.push(T('Комиссия не может быть больше суммы'));
-  const short = hasOnlyMinorEdits(ground, draft) ? null : shortage(ground, draft);
-  if (short) said.push(shortText(short, getFundCategoryAtTime(ground, draft)));
-  if (isInImportedReport(ground, draft) && type !== 'note') {
-    const d = fmtDate(ground.doc.baseline?.d ?? '', 'num');
-    said.push(
+    messages.push(T('Комиссия не может быть больше суммы'));
+  const short = hasOnlyMinorEdits(context, draft) ? null : shortage(context, draft);
+  if (short) messages.push(shortText(short, getFundCategoryAtTime(context, draft)));
+  if (isInImportedReport(context, draft) && type !== 'note') {
+    const d = fmtDate(context.doc.baseline?.d ?? '', 'num');
+    messages.push(
       T(
         'Дата не позже {d} — этот день уже есть в истории Excel. Операция сохранится в журнале, но количество не изменит.',
         { d },
       ),
     );
   }
-  return said;
+  return messages;
 }
 
 /** Creates the summary. `enteredDraft` has its default choices filled in already. */
-export function summarizeOperation(ground: OperationContext, typed: OperationDraft): OperationSummary {
-  const draft = withFinalAmounts(ground, typed);
-  const lines = LINES[draft.type](ground, draft, typed).filter((line) => line !== false && line != null);
-  return { lines: lines as SummaryLine[], warnings: warnings(ground, draft) };
+export function summarizeOperation(context: OperationContext, enteredDraft: OperationDraft): OperationSummary {
+  const draft = withFinalAmounts(context, enteredDraft);
+  const lines = LINES[draft.type](context, draft, enteredDraft).filter((line) => line !== false && line != null);
+  return { lines: lines as SummaryLine[], warnings: warnings(context, draft) };
 }
 
 export function summaryHtml({ lines, warnings }: OperationSummary): Markup {

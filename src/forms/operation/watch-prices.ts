@@ -9,8 +9,8 @@ import { waitAtMost } from '../../foundation/time/waiting';
 const PATIENCE = 5000;
 
 /** Resolves when the request has finished, or after some seconds without an answer. */
-export function waitBriefly(answer: Promise<unknown>): Promise<void> {
-  return waitAtMost(PATIENCE, answer);
+export function waitBriefly(request: Promise<unknown>): Promise<void> {
+  return waitAtMost(PATIENCE, request);
 }
 
 interface Asked {
@@ -21,11 +21,11 @@ interface Asked {
 /** Running requests by market. The form may need a price that the asset's sheet has requested a moment before. */
 const running = new Map<string, Asked>();
 
-function ask(key: string, onTv: boolean): Asked {
-  const asked = { at: Date.now(), answered: waitBriefly(onTv ? app.tvTick() : app.askAtOnce(key)) };
-  running.set(key, asked);
-  void asked.answered.then(() => running.delete(key));
-  return asked;
+function ask(key: string, isOnTradingView: boolean): Asked {
+  const request = { at: Date.now(), answered: waitBriefly(isOnTradingView ? app.tvTick() : app.askAtOnce(key)) };
+  running.set(key, request);
+  void request.answered.then(() => running.delete(key));
+  return request;
 }
 
 /**
@@ -36,35 +36,36 @@ export class WatchedPrices {
   private readonly watched = new Map<string, () => void>();
   private readonly asked = new Map<string, Asked>();
 
-  show(ids: readonly (string | undefined)[]): void {
-    for (const id of ids) {
+  show(assetIds: readonly (string | undefined)[]): void {
+    for (const id of assetIds) {
       const asset = engine.asset(id);
       if (!asset || asset.kind !== 'market' || this.watched.has(asset.id)) continue;
-      const onTv = engine.isTv(asset);
-      const key = onTv ? asset.tv : engine.mk(asset);
+      const isOnTradingView = engine.isTv(asset);
+      const key = isOnTradingView ? asset.tv : engine.mk(asset);
       if (!key) continue;
-      const known = app.prices[asset.id];
-      const isFollowed = onTv || (app.symbolsToPoll().includes(key) && !isOlderThan(known?.ts, DEVICE_SLEEP_THRESHOLD));
-      this.watched.set(asset.id, app.watchMarket(key, onTv ? 'tv' : 'ex'));
-      const asked = running.get(key) ?? (isFollowed && known ? null : ask(key, onTv));
-      if (asked) this.asked.set(asset.id, asked);
+      const storedPrice = app.prices[asset.id];
+      const isFollowed =
+        isOnTradingView || (app.symbolsToPoll().includes(key) && !isOlderThan(storedPrice?.ts, DEVICE_SLEEP_THRESHOLD));
+      this.watched.set(asset.id, app.watchMarket(key, isOnTradingView ? 'tv' : 'ex'));
+      const request = running.get(key) ?? (isFollowed && storedPrice ? null : ask(key, isOnTradingView));
+      if (request) this.asked.set(asset.id, request);
     }
   }
 
   /** Whether the known price is older than the form's request for a new one. */
-  isAwaited(id: string | undefined): boolean {
-    const asked = this.asked.get(id ?? '');
-    return asked !== undefined && !((app.prices[id ?? '']?.ts ?? 0) >= asked.at);
+  isAwaited(assetId: string | undefined): boolean {
+    const request = this.asked.get(assetId ?? '');
+    return request !== undefined && !((app.prices[assetId ?? '']?.ts ?? 0) >= request.at);
   }
 
   /** Returns null when no price of these assets had to be requested. */
-  waitForPrices(ids: readonly (string | undefined)[]): Promise<unknown> | null {
-    const answers = ids.flatMap((id) => this.asked.get(id ?? '')?.answered ?? []);
-    return answers.length > 0 ? Promise.all(answers) : null;
+  waitForPrices(assetIds: readonly (string | undefined)[]): Promise<unknown> | null {
+    const pendingRequests = assetIds.flatMap((id) => this.asked.get(id ?? '')?.answered ?? []);
+    return pendingRequests.length > 0 ? Promise.all(pendingRequests) : null;
   }
 
   stopWatching(): void {
-    for (const end of this.watched.values()) end();
+    for (const unsubscribe of this.watched.values()) unsubscribe();
     this.watched.clear();
   }
 }

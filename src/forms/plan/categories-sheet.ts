@@ -28,13 +28,13 @@ interface Row {
 
 const nameOf = ({ label, was }: Row): string => resolveCategoryLabel(label, was);
 
-function rowMarkup({ was, label, color, plan }: Row, place: number): Markup {
+function rowMarkup({ was, label, color, plan }: Row, index: number): Markup {
   const stored = engine.category(was);
   const note = stored?.manual ? T('счёт на бирже') : stored?.fund && T('фонд стейблкоинов');
   return html`<li data-row="${plan.id}">
     <label class="plan-color" style="--c:${sanitizeColor(color)}"><input type="color" name="color" value="${sanitizeColor(color)}" aria-label="${T('Цвет')}"></label>
     <div class="in"><input name="label" value="${label}" autocomplete="off" aria-label="${T('Название')}"></div>
-    ${plan.renderInput({ label: T('{a}: {b}', { a: T('План'), b: label }), unit: '%' })}${renderDeleteButton(place)}${note && html`<p class="hint">${note}</p>`}</li>`;
+    ${plan.renderInput({ label: T('{a}: {b}', { a: T('План'), b: label }), unit: '%' })}${renderDeleteButton(index)}${note && html`<p class="hint">${note}</p>`}</li>`;
 }
 
 /** Saves all rows. Returns a name that two categories would share, and then saves nothing. */
@@ -42,9 +42,9 @@ function write(rows: readonly Row[]): string | null {
   const doc = requireOpenDiary();
   const names = rows.map(nameOf);
   const unlisted = doc.categories.map(({ name }) => name).filter((name) => !rows.some(({ was }) => was === name));
-  const twice = [...names, ...unlisted].find((name, place, all) => all.indexOf(name) !== place);
+  const duplicateName = [...names, ...unlisted].find((name, index, all) => all.indexOf(name) !== index);
   const taken =
-    twice ??
+    duplicateName ??
     renameCategories(
       doc,
       rows.flatMap((row): CategoryRename[] => (row.was ? [[row.was, nameOf(row)]] : [])),
@@ -65,18 +65,18 @@ export function categoriesEditor(): void {
   const sheet = openSheet({
     title: T('Категории и план'),
     buttons: [
-      { text: T('Добавить'), icon: 'plus', onClick: () => void add() },
+      { text: T('Добавить'), icon: 'plus', onClick: () => void addRow() },
       { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save },
     ],
   });
   const numbers = new NumberFields(sheet.body, draw);
-  const rowOf = (was: string | null, label: string, color: string, plan: number): Row => ({
+  const createRow = (was: string | null, label: string, color: string, plan: number): Row => ({
     was,
     label,
     color,
     plan: numbers.add(plan * 100, decimals(1)),
   });
-  let rows = requireOpenDiary().categories.map(({ name, color, plan }) => rowOf(name, T(name), color, plan || 0));
+  let rows = requireOpenDiary().categories.map(({ name, color, plan }) => createRow(name, T(name), color, plan || 0));
 
   function draw(): void {
     const sum = renderPercentTotal(
@@ -88,10 +88,10 @@ export function categoriesEditor(): void {
     );
   }
 
-  async function add(): Promise<void> {
+  async function addRow(): Promise<void> {
     const label = (await askText(T('Новая категория'), T('Название')))?.trim();
     if (!label || sheet.closed) return;
-    const row = rowOf(null, label, pickCategoryColor(rows), 0);
+    const row = createRow(null, label, pickCategoryColor(rows), 0);
     rows.push(row);
     draw();
     numbers.focus(row.plan);
@@ -99,22 +99,22 @@ export function categoriesEditor(): void {
 
   function save(): void {
     if (rows.some(({ label }) => !label.trim())) return toast(T('Укажите название'), 'err');
-    const unusable = rows.find(({ plan }) => !isEmptyOrNonNegative(plan));
-    if (unusable) return numbers.refuse(unusable.plan, T('Укажите значение'));
+    const invalidRow = rows.find(({ plan }) => !isEmptyOrNonNegative(plan));
+    if (invalidRow) return numbers.refuse(invalidRow.plan, T('Укажите значение'));
     const taken = write(rows);
     if (taken !== null) return toast(T('Категория «{c}» уже есть', { c: T(taken) }), 'err');
     sheet.close();
     void app.afterDataChange(T('Категории сохранены'));
   }
 
-  bindDeleteButtons(sheet.body, (place) => {
-    const row = rows[place];
-    const drop = (): void => {
+  bindDeleteButtons(sheet.body, (index) => {
+    const row = rows[index];
+    const removeRow = (): void => {
       rows = rows.filter((one) => one !== row && (one.was === null || engine.category(one.was)));
       draw();
     };
-    if (row?.was && engine.category(row.was)) deleteCategory(row.was, drop);
-    else drop();
+    if (row?.was && engine.category(row.was)) deleteCategory(row.was, removeRow);
+    else removeRow();
   });
   sheet.body.addEventListener('input', (event) => {
     const { name, value } = event.target as HTMLInputElement;

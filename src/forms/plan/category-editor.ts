@@ -68,8 +68,8 @@ class CategoryEditor {
     body.addEventListener('input', ({ target }) => this.take(target as HTMLInputElement));
     body.addEventListener('change', ({ target }) => target instanceof HTMLSelectElement && this.choose(target));
     body.addEventListener('click', ({ target }) => this.press(target as Element));
-    bindDeleteButtons(body, (place) => {
-      this.draft.rows.splice(place, 1);
+    bindDeleteButtons(body, (index) => {
+      this.draft.rows.splice(index, 1);
       this.draw();
     });
     this.draw();
@@ -120,8 +120,8 @@ class CategoryEditor {
     if (value === NEW_ASSET) assetForm(null, ({ id }) => take(id), { cat: this.name, noPosition: true });
   }
 
-  private press(pressed: Element): void {
-    const { color, add } = pressed.closest('button')?.dataset ?? {};
+  private press(clicked: Element): void {
+    const { color, add } = clicked.closest('button')?.dataset ?? {};
     if (add !== undefined) this.addRow();
     if (!color) return;
     this.draft.color = color;
@@ -152,15 +152,15 @@ class CategoryEditor {
     if (!category) return this.leave();
     const name = resolveCategoryLabel(label, this.name);
     if (!name) return toast(T('Укажите название'), 'err');
-    const read = readCompositionRows(rows, opened, pxOf);
-    if ('field' in read) return this.numbers.refuse(read.field, read.text);
-    const change = composition(currentChangeContext(), category, read.changed);
+    const result = readCompositionRows(rows, opened, pxOf);
+    if ('field' in result) return this.numbers.refuse(result.field, result.text);
+    const change = composition(currentChangeContext(), category, result.changed);
     if ('short' in change) return void showAlert(T('Операция недоступна'), shortText(change.short, engine.fundName()));
 
     const source = diffSource(category);
     if (renameOrToast(this.name, name) === null) return;
     Object.assign(category, { color, diffSource: source });
-    saveCategoryPlan(requireOpenDiary(), name, read.shares);
+    saveCategoryPlan(requireOpenDiary(), name, result.shares);
     saveHoldingsChange(
       { ...change, ops: change.ops.map((op) => ({ ...op, cat: name })) },
       this.sheet,
@@ -170,8 +170,8 @@ class CategoryEditor {
   }
 }
 
-export function categoryEditor(name: string): void {
-  if (isLinked()) return void QZ.apiui?.catSheet(name);
-  const category = engine.category(name);
+export function categoryEditor(categoryName: string): void {
+  if (isLinked()) return void QZ.apiui?.catSheet(categoryName);
+  const category = engine.category(categoryName);
   if (!refuseManualEntry() && category) void new CategoryEditor(category);
 }

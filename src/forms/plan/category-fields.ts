@@ -27,13 +27,13 @@ export interface CategoryDraft {
   readonly rows: CompositionRow[];
 }
 
-function rowMarkup({ asset, units, share }: CompositionRow, place: number, fields: FormFields): Markup {
+function rowMarkup({ asset, units, share }: CompositionRow, index: number, fields: FormFields): Markup {
   const choices = engine.activeAssets().map(({ id, ticker }) => ({ value: id, text: ticker }));
   choices.push({ value: NEW_ASSET, text: PLUS + T('Новый актив (биржа / TradingView)…') });
   const price = pxOf(asset);
   return html`<li>${fields.select(units.id, T('Актив'), options(choices, asset, tickerOf(asset)), asset)}
     ${units.field({ label: T('Количество'), hint: price > 0 ? `· ${formatUsd(price, true)}` : '' })}
-    ${share.field({ label: T('Доля, %'), placeholder: '—' })}${renderDeleteButton(place)}</li>`;
+    ${share.field({ label: T('Доля, %'), placeholder: '—' })}${renderDeleteButton(index)}</li>`;
 }
 
 /** Shows the category's value before and after the changes. The new value is unknown while a quantity can't be read. */
@@ -48,7 +48,7 @@ function summary({ opened, rows }: CategoryDraft): Markup {
 
 export function renderCategoryFields(draft: CategoryDraft, fields: FormFields): Markup {
   const { label, color, ownColor, rows } = draft;
-  const listed = rows.map((row, place) => rowMarkup(row, place, fields));
+  const listed = rows.map((row, index) => rowMarkup(row, index, fields));
   const aboutName = T(
     'Новое название получат история, операции, активы и план внутри категории. Повторный импорт Excel со старым названием попадёт в эту же категорию.',
   );

@@ -33,25 +33,25 @@ function refusalOf({ units, share }: CompositionRow): FieldError | null {
  */
 export function readCompositionRows(
   rows: readonly CompositionRow[],
-  opened: Readonly<Amounts>,
-  price: PriceLookup,
+  initialUnits: Readonly<Amounts>,
+  getPrice: PriceLookup,
 ): FieldError | { changed: Map<string, number>; shares: Map<string, number> } {
-  const typed = createAmounts();
-  const given = new Map<string, number>();
+  const unitsByAsset = createAmounts();
+  const sharesByAsset = new Map<string, number>();
   for (const row of rows.filter(({ asset }) => asset)) {
-    const refusal = refusalOf(row);
-    if (refusal) return refusal;
+    const error = refusalOf(row);
+    if (error) return error;
     const { asset, units, share } = row;
-    if (units.value) typed[asset] = (typed[asset] ?? 0) + units.value;
-    if (share.value) given.set(asset, (given.get(asset) ?? 0) + share.value);
+    if (units.value) unitsByAsset[asset] = (unitsByAsset[asset] ?? 0) + units.value;
+    if (share.value) sharesByAsset.set(asset, (sharesByAsset.get(asset) ?? 0) + share.value);
   }
-  const changed = findChangedUnits(opened, typed);
-  const priceless = rows.find(({ asset }) => changed.get(asset) && !price(asset));
-  if (priceless)
+  const changed = findChangedUnits(initialUnits, unitsByAsset);
+  const rowWithoutPrice = rows.find(({ asset }) => changed.get(asset) && !getPrice(asset));
+  if (rowWithoutPrice)
     return {
-      field: priceless.units,
-      text: T('{a}: {b}', { a: T('Нет котировки для этого актива'), b: tickerOf(priceless.asset) }),
+      field: rowWithoutPrice.units,
+      text: T('{a}: {b}', { a: T('Нет котировки для этого актива'), b: tickerOf(rowWithoutPrice.asset) }),
     };
-  const worth = new Map(Object.entries(typed).map(([id, units]) => [id, units * price(id)]));
-  return { changed, shares: distributeRemainder(given, worth) };
+  const valueByAsset = new Map(Object.entries(unitsByAsset).map(([id, units]) => [id, units * getPrice(id)]));
+  return { changed, shares: distributeRemainder(sharesByAsset, valueByAsset) };
 }

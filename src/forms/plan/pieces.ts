@@ -19,13 +19,13 @@ export function renderPercentTotal(label: string, percents: readonly NumberField
   return line(label, `${num(total, 1)}%`, Math.abs(total - 100) <= 0.05 ? 'pos' : 'neg');
 }
 
-export function renderDeleteButton(place: number): Markup {
-  return html`<button type="button" class="icon-btn" data-delete="${place}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
+export function renderDeleteButton(index: number): Markup {
+  return html`<button type="button" class="icon-btn" data-delete="${index}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
 }
 
-export function bindDeleteButtons(root: HTMLElement, remove: (place: number) => void): void {
+export function bindDeleteButtons(root: HTMLElement, removeRow: (index: number) => void): void {
   root.addEventListener('click', (event) => {
-    const place = closestTarget(event, '[data-delete]')?.dataset['delete'];
-    if (place !== undefined) remove(Number(place));
+    const index = closestTarget(event, '[data-delete]')?.dataset['delete'];
+    if (index !== undefined) removeRow(Number(index));
   });
 }

@@ -26,14 +26,14 @@ interface Row {
 
 const money = (dollars: number | null): string => formatRoundedMoney(dollars, app.live);
 
-function rowMarkup({ id, worth, share }: Row, place: number, base: number): Markup {
+function rowMarkup({ id, worth, share }: Row, index: number, base: number): Markup {
   const note = T('сейчас {a} → по плану {b}', {
     a: money(worth),
     b: money((Math.max(0, share.value || 0) / 100) * base),
   });
   return html`<li>${colorSwatch(sanitizeColor(engine.asset(id)?.color))}
     <div><b class="ell">${tickerOf(id)}</b><p class="hint">${note}</p></div>
-    ${share.renderInput({ label: tickerOf(id), unit: '%' })}${renderDeleteButton(place)}</li>`;
+    ${share.renderInput({ label: tickerOf(id), unit: '%' })}${renderDeleteButton(index)}</li>`;
 }
 
 function addList(rows: readonly Row[]): Markup {
@@ -43,41 +43,41 @@ function addList(rows: readonly Row[]): Markup {
   return html`<div class="in">${icon('plus')}<select aria-label="${label}"><option value="">${label}</option>${options}</select>${icon('chevD')}</div>`;
 }
 
-export function subPlanEditor(cat: string): void {
+export function subPlanEditor(categoryName: string): void {
   if (refuseManualEntry('cats') || !app.live) return;
-  const category = engine.allocation(app.live).rows.find(({ name }) => name === cat);
+  const category = engine.allocation(app.live).rows.find(({ name }) => name === categoryName);
   if (!category) return;
-  const items = engine.composition(app.live)[cat] ?? [];
-  const { base, list } = subRows(category, getCategoryPlan(requireOpenDiary(), cat, items), items);
+  const items = engine.composition(app.live)[categoryName] ?? [];
+  const { base, list } = subRows(category, getCategoryPlan(requireOpenDiary(), categoryName, items), items);
   const figures = [
     line(category.plan > 0 ? T('План категории') : T('Стоимость категории'), money(base)),
     line(T('Сейчас в категории'), money(category.value)),
   ];
   const sheet = openSheet({
-    title: T('Доли в «{c}»', { c: T(cat) }),
+    title: T('Доли в «{c}»', { c: T(categoryName) }),
     buttons: [
       { text: T('Поровну'), icon: 'layers', onClick: shareEqually },
       { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: save },
     ],
   });
   const numbers = new NumberFields(sheet.body, draw);
-  const worthOf = (id: string): number | null => {
+  const getValue = (id: string): number | null => {
     const held = items.find((item) => item.id === id);
     return held && !(held.p > 0) ? null : (held?.v ?? 0);
   };
-  const rowOf = (id: string, plan: number): Row => ({
+  const createRow = (id: string, plan: number): Row => ({
     id,
-    worth: worthOf(id),
+    worth: getValue(id),
     share: numbers.add(toPercent(plan), decimals(2)),
   });
-  const rows = list.map(({ id, plan }) => rowOf(id, plan));
+  const rows = list.map(({ id, plan }) => createRow(id, plan));
 
   function draw(): void {
     const sum = renderPercentTotal(
       T('Сумма долей'),
       rows.map(({ share }) => share),
     );
-    const listed = rows.map((row, place) => rowMarkup(row, place, base));
+    const listed = rows.map((row, index) => rowMarkup(row, index, base));
     numbers.draw(
       html`<div class="form"><dl class="slip">${figures}${sum}</dl><ul class="plan-rows">${listed}</ul>${addList(rows)}</div>`,
     );
@@ -85,31 +85,31 @@ export function subPlanEditor(cat: string): void {
 
   function shareEqually(): void {
     const planned = rows.filter(({ share }) => (share.value ?? 0) > 0);
-    const among = planned.length > 0 ? planned : rows;
-    for (const [place, percent] of splitEqually(among.length).entries()) among[place]?.share.set(percent);
+    const sharedRows = planned.length > 0 ? planned : rows;
+    for (const [index, percent] of splitEqually(sharedRows.length).entries()) sharedRows[index]?.share.set(percent);
     draw();
   }
 
   function save(): void {
-    const unusable = rows.find(({ share }) => !isEmptyOrNonNegative(share));
-    if (unusable) return numbers.refuse(unusable.share, T('Укажите значение'));
+    const invalidRow = rows.find(({ share }) => !isEmptyOrNonNegative(share));
+    if (invalidRow) return numbers.refuse(invalidRow.share, T('Укажите значение'));
     saveCategoryPlan(
       requireOpenDiary(),
-      cat,
+      categoryName,
       rows.map(({ id, share }) => [id, share.value ?? 0]),
     );
     sheet.close();
     void app.afterDataChange(T('Доли сохранены'));
   }
 
-  bindDeleteButtons(sheet.body, (place) => {
-    rows.splice(place, 1);
+  bindDeleteButtons(sheet.body, (index) => {
+    rows.splice(index, 1);
     draw();
   });
   sheet.body.addEventListener('change', ({ target }) => {
     if (!(target instanceof HTMLSelectElement) || !target.value) return;
     const id = target.value;
-    const row = rowOf(id, 0);
+    const row = createRow(id, 0);
     target.value = '';
     rows.push(row);
     draw();

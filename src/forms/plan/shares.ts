@@ -19,16 +19,17 @@ export interface AssetPlanRow {
  * Returns the planned shares of a category's assets. Deleted assets are left out, and so are archived ones that the
  * category doesn't hold.
  */
-export function getCategoryPlan(doc: Diary, cat: string, held: readonly { id: string }[]): Amounts {
+export function getCategoryPlan(doc: Diary, categoryName: string, held: readonly { id: string }[]): Amounts {
   const plan = createAmounts();
-  for (const [id, share] of Object.entries(doc.subPlans[cat] ?? {})) {
+  for (const [id, share] of Object.entries(doc.subPlans[categoryName] ?? {})) {
     const known = asset(doc, id);
     if (known && (!known.archived || held.some((item) => item.id === id))) plan[id] = Number(share) || 0;
   }
   return isValidPlan(doc, Object.values(plan)) ? plan : createAmounts();
 }
 
-const largestFirst = (of: Map<string, number>): string[] => [...of].toSorted((a, b) => b[1] - a[1]).map(([id]) => id);
+const largestFirst = (valuesById: Map<string, number>): string[] =>
+  [...valuesById].toSorted((a, b) => b[1] - a[1]).map(([id]) => id);
 
 /**
  * Compares the planned and actual value of each asset. The planned values are shares of the category's planned value,
@@ -40,11 +41,11 @@ export function subRows(
   items: readonly Pick<CompositionItem, 'id' | 'v'>[],
 ): { base: number; sum: number; list: AssetPlanRow[] } {
   const base = planned > 0 ? planValue : value;
-  const worth = new Map<string, number>();
-  for (const { id, v } of items) worth.set(id, (worth.get(id) ?? 0) + v);
+  const valueByAsset = new Map<string, number>();
+  for (const { id, v } of items) valueByAsset.set(id, (valueByAsset.get(id) ?? 0) + v);
   const shares = new Map(Object.entries(plan));
-  const list = [...new Set([...largestFirst(shares), ...largestFirst(worth)])].map((id): AssetPlanRow => {
-    const [v, share] = [worth.get(id) ?? 0, shares.get(id) ?? 0];
+  const list = [...new Set([...largestFirst(shares), ...largestFirst(valueByAsset)])].map((id): AssetPlanRow => {
+    const [v, share] = [valueByAsset.get(id) ?? 0, shares.get(id) ?? 0];
     return { id, v, plan: share, target: share * base, share: value > 0 ? v / value : 0 };
   });
   return { base, sum: sum(list, (row) => row.plan), list };
@@ -57,19 +58,19 @@ export function toPercent(share: number): number {
 
 export function saveCategoryPlan(
   doc: Diary,
-  cat: string,
+  categoryName: string,
   percents: Iterable<readonly [id: string, percent: number]>,
 ): void {
   const plan = createAmounts();
   for (const [id, percent] of percents) if (percent > 0) plan[id] = Math.round(percent * 1000) / 100_000;
-  if (Object.keys(plan).length > 0) doc.subPlans[cat] = plan;
-  else delete doc.subPlans[cat];
+  if (Object.keys(plan).length > 0) doc.subPlans[categoryName] = plan;
+  else delete doc.subPlans[categoryName];
 }
 
 /** Returns equal percentages. The first one gets the rest that rounding leaves. */
 export function splitEqually(count: number): number[] {
   const each = Math.floor(10_000 / count) / 100;
-  return Array.from({ length: count }, (_, place) => (place > 0 ? each : round(100 - each * (count - 1), 2)));
+  return Array.from({ length: count }, (_, index) => (index > 0 ? each : round(100 - each * (count - 1), 2)));
 }
 
 /**
@@ -77,14 +78,15 @@ export function splitEqually(count: number): number[] {
  * all, none is added.
  */
 export function distributeRemainder(
-  given: ReadonlyMap<string, number>,
-  worth: ReadonlyMap<string, number>,
+  percentByAsset: ReadonlyMap<string, number>,
+  valueByAsset: ReadonlyMap<string, number>,
 ): Map<string, number> {
-  const shares = new Map(given);
-  if (given.size === 0) return shares;
-  const rest = Math.max(0, 100 - sum([...given.values()]));
-  const others = [...worth].filter(([id]) => !given.has(id));
+  const shares = new Map(percentByAsset);
+  if (percentByAsset.size === 0) return shares;
+  const remainingPercent = Math.max(0, 100 - sum([...percentByAsset.values()]));
+  const others = [...valueByAsset].filter(([id]) => !percentByAsset.has(id));
   const total = sum(others, ([, v]) => v);
-  if (total > 0 && rest > 1e-9) for (const [id, v] of others) shares.set(id, (rest * v) / total);
+  if (total > 0 && remainingPercent > 1e-9)
+    for (const [id, v] of others) shares.set(id, (remainingPercent * v) / total);
   return shares;
 }

@@ -29,10 +29,10 @@ function convertButton(asset: Asset, qty: number): SheetButton {
   };
 }
 
-function aboutFunds({ id, ticker: t }: Asset, held: number): Markup {
+function aboutFunds({ id, ticker: t }: Asset, heldUnits: number): Markup {
   const warning = T(
     'На счёте {q} {t} ≈ {v}. Сначала переведите средства — например, конвертируйте в другой актив. Иначе они будут удалены вместе с активом.',
-    { q: fmtQty(held), t, v: valueText(held, pxOf(id)) },
+    { q: fmtQty(heldUnits), t, v: valueText(heldUnits, pxOf(id)) },
   );
   return html`<div class="form"><p class="warnbox">${icon('info')}${warning}</p>
     <p class="hint">${T('Удаление со средствами записывается как вывод из портфеля — доходность не изменится.')}</p></div>`;
@@ -45,32 +45,32 @@ function aboutRecord({ id, ticker: t }: Asset): Markup {
   return html`<p class="sub">${fate}</p>`;
 }
 
-export function deleteAsset(id: string, done?: () => void): void {
-  const asset = engine.asset(id);
+export function deleteAsset(assetId: string, onDeleted?: () => void): void {
+  const asset = engine.asset(assetId);
   if (refuseManualEntry() || !asset) return;
   const t = asset.ticker;
-  const held = sum(Object.values(engine.allocNow()), ({ a }) => Math.max(0, a[id] ?? 0));
+  const heldUnits = sum(Object.values(engine.allocNow()), ({ a }) => Math.max(0, a[assetId] ?? 0));
 
-  function finish(sheet: Sheet): void {
-    const change = prepareAssetDeletion(currentChangeContext(), id);
+  function deleteAndClose(sheet: Sheet): void {
+    const change = prepareAssetDeletion(currentChangeContext(), assetId);
     const withFunds = change.ops.some(({ type }) => type === 'withdraw');
     saveHoldingsChange(
       change,
       sheet,
       T('Актив {t} удалён', { t }) + (withFunds ? ` — ${T('вместе со средствами')}` : ''),
     );
-    done?.();
+    onDeleted?.();
   }
 
-  const remove = { cls: 'danger', icon: 'trash', onClick: finish };
+  const remove = { cls: 'danger', icon: 'trash', onClick: deleteAndClose };
   openSheet({
     title: T('Удалить {t}?', { t }),
     cls: 'confirm-sheet',
     stack: true,
-    body: held > UNIT_EPSILON ? aboutFunds(asset, held) : aboutRecord(asset),
+    body: heldUnits > UNIT_EPSILON ? aboutFunds(asset, heldUnits) : aboutRecord(asset),
     buttons:
-      held > UNIT_EPSILON
-        ? [{ ...remove, text: T('Удалить со средствами') }, convertButton(asset, held)]
+      heldUnits > UNIT_EPSILON
+        ? [{ ...remove, text: T('Удалить со средствами') }, convertButton(asset, heldUnits)]
         : [{ ...remove, text: T('Удалить') }],
   });
 }

@@ -20,48 +20,53 @@ import { sum } from '../../foundation/lists';
 function aboutHoldings(held: readonly CategoryHolding[]): Markup {
   if (held.length === 0)
     return html`<p class="sub">${T('Категория пустая. История и прошлые операции сохранятся.')}</p>`;
-  const worth = sum(held, ({ id, q }) => q * pxOf(id));
+  const value = sum(held, ({ id, q }) => q * pxOf(id));
   const warning = T(
     'В категории есть активы на {v}. Сначала переведите их в другую категорию — иначе они будут удалены вместе с категорией.',
-    { v: vc.money(worth, app.live) },
+    { v: vc.money(value, app.live) },
   );
   return html`<p class="warnbox">${icon('info')}${warning}</p>${heldList(held)}`;
 }
 
-function body(name: string, held: readonly CategoryHolding[], usual: string): Markup {
+function body(name: string, held: readonly CategoryHolding[], defaultTarget: string): Markup {
   const isFund = name === engine.fundName();
   const label = held.length > 0 ? T('Перевести в категорию') : isFund && T('Фондом для покупок станет');
   const role = isFund && T('«{c}» — фонд для покупок: эта роль перейдёт выбранной категории.', { c: T(name) });
-  return html`<div class="form">${aboutHoldings(held)}${label && renderTargetField(label, name, usual)}${role && html`<p class="hint">${role}</p>`}</div>`;
+  return html`<div class="form">${aboutHoldings(held)}${label && renderTargetField(label, name, defaultTarget)}${role && html`<p class="hint">${role}</p>`}</div>`;
 }
 
-export function deleteCategory(name: string, done?: () => void): void {
-  if (refuseManualEntry('cats') || !engine.category(name)) return;
-  const usual = getDefaultTargetCategory(name);
-  if (usual === undefined) return toast(T('Это единственная категория — её можно только переименовать'), 'err');
-  const held = getHoldingsInCategory(engine.allocNow(), name).filter(({ q }) => q > 0);
+export function deleteCategory(category: string, onDeleted?: () => void): void {
+  if (refuseManualEntry('cats') || !engine.category(category)) return;
+  const defaultTarget = getDefaultTargetCategory(category);
+  if (defaultTarget === undefined) return toast(T('Это единственная категория — её можно только переименовать'), 'err');
+  const held = getHoldingsInCategory(engine.allocNow(), category).filter(({ q }) => q > 0);
 
-  const button = (text: string, look: 'danger' | 'primary', mode: DeletionMode, told: string): SheetButton => ({
+  const button = (
+    text: string,
+    style: 'danger' | 'primary',
+    mode: DeletionMode,
+    successMessage: string,
+  ): SheetButton => ({
     text,
-    cls: look,
-    icon: look === 'danger' ? 'trash' : 'swap',
+    cls: style,
+    icon: style === 'danger' ? 'trash' : 'swap',
     onClick(sheet) {
       saveHoldingsChange(
-        prepareCategoryDeletion(currentChangeContext(), name, readTargetCategory(sheet.body, usual), mode),
+        prepareCategoryDeletion(currentChangeContext(), category, readTargetCategory(sheet.body, defaultTarget), mode),
         sheet,
-        told,
+        successMessage,
       );
-      done?.();
+      onDeleted?.();
     },
   });
   const drop = button(T('Удалить со средствами'), 'danger', 'drop', T('Категория удалена вместе со средствами'));
   const move = button(T('Перевести и удалить'), 'primary', 'move', T('Активы переведены, категория удалена'));
   const withAssets = isLinked() ? [move] : [drop, move];
   openSheet({
-    title: T('Удалить категорию «{c}»?', { c: T(name) }),
+    title: T('Удалить категорию «{c}»?', { c: T(category) }),
     cls: 'confirm-sheet',
     stack: true,
-    body: body(name, held, usual),
+    body: body(category, held, defaultTarget),
     buttons: held.length > 0 ? withAssets : [button(T('Удалить'), 'danger', 'move', T('Категория удалена'))],
   });
 }

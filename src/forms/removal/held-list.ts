@@ -24,14 +24,14 @@ export function priceText(dollars: number | null): string {
 }
 
 /** Shows a dash when there is no price. */
-export function valueText(units: number, price: number, cur = app.live ? app.displayCur() : 'USD'): string {
-  return vc.money(price > 0 || units === 0 ? units * price : null, app.live, cur);
+export function valueText(units: number, price: number, currency = app.live ? app.displayCur() : 'USD'): string {
+  return vc.money(price > 0 || units === 0 ? units * price : null, app.live, currency);
 }
 
 export function heldList(items: readonly { id: string; q: number }[]): Markup {
   const lines = items
     .slice(0, MOST_LINES)
     .map(({ id, q }) => line(`${tickerOf(id)} · ${fmtQty(q)}`, valueText(q, pxOf(id))));
-  const left = items.length - MOST_LINES;
-  return html`<dl class="slip">${lines}${left > 0 && html`<div class="say hint">${T('и ещё {n}', { n: left })}</div>`}</dl>`;
+  const hiddenCount = items.length - MOST_LINES;
+  return html`<dl class="slip">${lines}${hiddenCount > 0 && html`<div class="say hint">${T('и ещё {n}', { n: hiddenCount })}</div>`}</dl>`;
 }

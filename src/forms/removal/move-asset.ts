@@ -14,17 +14,17 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { toast } from '../../foundation/ui/toasts';
 import { fmtQty } from '../../foundation/text/numbers';
 
-export function moveAsset(cat: string, id: string): void {
-  const asset = engine.asset(id);
+export function moveAsset(category: string, assetId: string): void {
+  const asset = engine.asset(assetId);
   if (refuseManualEntry('cats') || !asset) return;
-  const target = findOtherHomeCategory(id, cat) ?? getDefaultTargetCategory(cat);
+  const target = findOtherHomeCategory(assetId, category) ?? getDefaultTargetCategory(category);
   if (target === undefined) toast(T('Выберите две разные категории'), 'err');
-  else ask(cat, id, asset.ticker, target);
+  else ask(category, assetId, asset.ticker, target);
 }
 
-function ask(cat: string, id: string, t: string, usual: string): void {
-  const c = T(cat);
-  const held = engine.catQty(cat, id);
+function ask(category: string, assetId: string, t: string, defaultTarget: string): void {
+  const c = T(category);
+  const held = engine.catQty(category, assetId);
   const q = fmtQty(held);
   const sheet = openSheet({
     title: T('Перенести {t} из «{c}»', { t, c }),
@@ -38,7 +38,7 @@ function ask(cat: string, id: string, t: string, usual: string): void {
     const note = T(
       'Перенос между категориями не меняет стоимость портфеля и доходность. Отменить — удалить операцию в «Операциях».',
     );
-    numbers.draw(html`<div class="form">${renderTargetField(T('В категорию'), cat, usual)}
+    numbers.draw(html`<div class="form">${renderTargetField(T('В категорию'), category, defaultTarget)}
       ${units.field({ label: T('Количество'), hint: T('есть {q}', { q }), unit: t })}<p class="hint">${note}</p></div>`);
   }
 
@@ -46,8 +46,8 @@ function ask(cat: string, id: string, t: string, usual: string): void {
     if (!isPositiveAmount(units.value)) return numbers.refuse(units, T('Укажите количество'));
     const moved = snapQty(units.value, held);
     if (moved > held + UNIT_EPSILON) return numbers.refuse(units, T('В «{c}» только {q} {t}', { c, q, t }));
-    const target = readTargetCategory(sheet.body, usual);
-    const change = prepareMove(currentChangeContext(), { cat, id, q: moved }, target);
+    const target = readTargetCategory(sheet.body, defaultTarget);
+    const change = prepareMove(currentChangeContext(), { cat: category, id: assetId, q: moved }, target);
     saveHoldingsChange(change, sheet, T('{t} перенесён в «{c}»', { t, c: T(target) }));
   }
 

@@ -24,40 +24,44 @@ function dropButton({ cat, id }: CategoryHolding): SheetButton {
   };
 }
 
-function homeButton(part: CategoryHolding, home: string): SheetButton {
-  const note = T('Убрано из «{c}»', { c: T(part.cat) });
-  const done = T('{t} перенесён в «{c}»', { t: tickerOf(part.id), c: T(home) });
+function homeButton(holding: CategoryHolding, ownCategory: string): SheetButton {
+  const note = T('Убрано из «{c}»', { c: T(holding.cat) });
+  const done = T('{t} перенесён в «{c}»', { t: tickerOf(holding.id), c: T(ownCategory) });
   return {
-    text: T('Перенести в «{c}»', { c: T(home) }),
+    text: T('Перенести в «{c}»', { c: T(ownCategory) }),
     cls: 'primary',
     icon: 'swap',
-    onClick: (sheet) => saveHoldingsChange(prepareMove(currentChangeContext(), part, home, note), sheet, done),
+    onClick: (sheet) =>
+      saveHoldingsChange(prepareMove(currentChangeContext(), holding, ownCategory, note), sheet, done),
   };
 }
 
-export function removeFromCat(cat: string, id: string): void {
-  const part = { cat, id, q: engine.catQty(cat, id) };
-  if (refuseManualEntry('cats') || !engine.asset(id) || !isAboveDust(part)) return;
-  const home = findOtherHomeCategory(id, cat);
-  const mayLeave = !isLinked();
-  if (!home && !mayLeave) return moveAsset(cat, id);
+export function removeFromCat(category: string, assetId: string): void {
+  const holding = { cat: category, id: assetId, q: engine.catQty(category, assetId) };
+  if (refuseManualEntry('cats') || !engine.asset(assetId) || !isAboveDust(holding)) return;
+  const ownCategory = findOtherHomeCategory(assetId, category);
+  const canWriteOff = !isLinked();
+  if (!ownCategory && !canWriteOff) return moveAsset(category, assetId);
 
-  const ways = [
-    home && T('«Перенести» вернёт актив в «{c}» — итог портфеля не изменится.', { c: T(home) }),
-    mayLeave &&
+  const explanations = [
+    ownCategory && T('«Перенести» вернёт актив в «{c}» — итог портфеля не изменится.', { c: T(ownCategory) }),
+    canWriteOff &&
       T(
         '«Удалить из портфеля» спишет его как вывод — доходность не изменится. Отменить можно, удалив операцию в журнале.',
       ),
   ];
   const lines = [
-    line(T('Количество'), unitsText(id, part.q)),
-    line(T('Стоимость'), valueText(part.q, pxOf(id), 'USD')),
+    line(T('Количество'), unitsText(assetId, holding.q)),
+    line(T('Стоимость'), valueText(holding.q, pxOf(assetId), 'USD')),
   ];
   openSheet({
-    title: T('Убрать {t} из «{c}»', { t: tickerOf(id), c: T(cat) }),
+    title: T('Убрать {t} из «{c}»', { t: tickerOf(assetId), c: T(category) }),
     cls: 'confirm-sheet',
     stack: true,
-    body: html`<div class="form"><dl class="slip">${lines}</dl>${ways.map((way) => way && html`<p class="hint">${way}</p>`)}</div>`,
-    buttons: [...(mayLeave ? [dropButton(part)] : []), ...(home ? [homeButton(part, home)] : [])],
+    body: html`<div class="form"><dl class="slip">${lines}</dl>${explanations.map((way) => way && html`<p class="hint">${way}</p>`)}</div>`,
+    buttons: [
+      ...(canWriteOff ? [dropButton(holding)] : []),
+      ...(ownCategory ? [homeButton(holding, ownCategory)] : []),
+    ],
   });
 }

@@ -4,28 +4,28 @@ import { T } from '../../foundation/i18n';
 import { icon } from '../../foundation/icons';
 import { html, type Markup } from '../../foundation/text/markup';
 
-function otherCategories(than: string): string[] {
-  return (engine.get()?.categories ?? []).map(({ name }) => name).filter((name) => name !== than);
+function otherCategories(excludedCategory: string): string[] {
+  return (engine.get()?.categories ?? []).map(({ name }) => name).filter((name) => name !== excludedCategory);
 }
 
 /** Returns the asset's own category, if it exists and isn't the given one. */
-export function findOtherHomeCategory(id: string, cat: string): string | undefined {
-  return otherCategories(cat).find((name) => name === engine.asset(id)?.cat);
+export function findOtherHomeCategory(assetId: string, currentCategory: string): string | undefined {
+  return otherCategories(currentCategory).find((name) => name === engine.asset(assetId)?.cat);
 }
 
 /** Returns the cash fund or else the first other category; undefined when there is no other one. */
-export function getDefaultTargetCategory(cat: string): string | undefined {
-  const others = otherCategories(cat);
+export function getDefaultTargetCategory(currentCategory: string): string | undefined {
+  const others = otherCategories(currentCategory);
   return others.find((name) => name === engine.fundName()) ?? others[0];
 }
 
-export function renderTargetField(label: string, cat: string, chosen: string): Markup {
-  const options = otherCategories(cat).map(
-    (name) => html`<option value="${name}" ${name === chosen && html`selected`}>${T(name)}</option>`,
+export function renderTargetField(label: string, currentCategory: string, selectedCategory: string): Markup {
+  const options = otherCategories(currentCategory).map(
+    (name) => html`<option value="${name}" ${name === selectedCategory && html`selected`}>${T(name)}</option>`,
   );
   return html`<label class="field"><span class="field-l">${label}</span><span class="in"><select>${options}</select>${icon('chevD')}</span></label>`;
 }
 
-export function readTargetCategory(root: HTMLElement, usual: string): string {
-  return root.querySelector('select')?.value ?? usual;
+export function readTargetCategory(root: HTMLElement, defaultCategory: string): string {
+  return root.querySelector('select')?.value ?? defaultCategory;
 }

@@ -63,15 +63,15 @@ export function cardShow(): TradeCardVisibility {
 
 /** The diary has no result for a sale in an imported report; it is then calculated from the average price. */
 function saleResult(op: Operation): SaleResult | null {
-  const kept = engine.tradeResult(op.id);
-  if (kept) return kept;
-  const avg = engine.avgPrice(op.asset ?? '');
-  return avg === null ? null : { ...engine.saleResult(op, engine.tradeUnits(op), avg), approx: true };
+  const storedResult = engine.tradeResult(op.id);
+  if (storedResult) return storedResult;
+  const averagePrice = engine.avgPrice(op.asset ?? '');
+  return averagePrice === null ? null : { ...engine.saleResult(op, engine.tradeUnits(op), averagePrice), approx: true };
 }
 
 /** Returns null for an operation that is neither a purchase nor a sale. */
-export function tradeCardData(id: string): TradeCardData | null {
-  const op = engine.get()?.ops.find((each) => each.id === id);
+export function tradeCardData(operationId: string): TradeCardData | null {
+  const op = engine.get()?.ops.find((each) => each.id === operationId);
   if (op?.type !== 'buy' && op?.type !== 'sell') return null;
   const asset = engine.asset(op.asset);
   const sell = op.type === 'sell';

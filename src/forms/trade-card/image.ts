@@ -7,13 +7,13 @@ import type { Bytes } from '../../foundation/storage/file-dialogs';
 import { loadImg } from './pictures';
 
 /** Encodes the canvas synchronously, because a browser only opens its share dialog directly after a click. */
-export function pngBytes(surface: HTMLCanvasElement): Bytes {
-  return base64ToBytes(surface.toDataURL('image/png').split(',')[1] ?? '');
+export function pngBytes(canvas: HTMLCanvasElement): Bytes {
+  return base64ToBytes(canvas.toDataURL('image/png').split(',')[1] ?? '');
 }
 
-async function cardBlob(surface: HTMLCanvasElement): Promise<Blob | null> {
-  const webp = new Promise<Blob | null>((done) => surface.toBlob(done, 'image/webp', 0.95)).catch(() => null);
-  return webp.then((blob) => blob ?? new Blob([pngBytes(surface)], { type: 'image/png' })).catch(() => null);
+async function cardBlob(canvas: HTMLCanvasElement): Promise<Blob | null> {
+  const webp = new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/webp', 0.95)).catch(() => null);
+  return webp.then((blob) => blob ?? new Blob([pngBytes(canvas)], { type: 'image/png' })).catch(() => null);
 }
 
 export class TradeCardImage {
@@ -24,10 +24,10 @@ export class TradeCardImage {
   constructor(private readonly box: Element) {}
 
   /** Until the card is ready it takes up its space but is invisible. */
-  show(surface: HTMLCanvasElement, ready: boolean): void {
+  show(canvas: HTMLCanvasElement, isReady: boolean): void {
     this.showing++;
-    this.put(surface, ready);
-    if (ready) void this.encode(surface, this.showing);
+    this.put(canvas, isReady);
+    if (isReady) void this.encode(canvas, this.showing);
   }
 
   close(): void {
@@ -35,21 +35,21 @@ export class TradeCardImage {
     URL.revokeObjectURL(this.address);
   }
 
-  private put(card: HTMLElement, ready: boolean): void {
+  private put(card: HTMLElement, isReady: boolean): void {
     card.id = 'trade-card';
-    card.className = ready ? 'trade-card ready' : 'trade-card';
+    card.className = isReady ? 'trade-card ready' : 'trade-card';
     if (card.parentNode !== this.box) this.box.replaceChildren(card);
   }
 
-  private async encode(surface: HTMLCanvasElement, showing: number): Promise<void> {
-    const blob = await cardBlob(surface);
-    if (!blob || showing !== this.showing) return;
-    const address = URL.createObjectURL(blob);
-    const picture = await loadImg(address, new Image(surface.width, surface.height));
-    if (!picture || showing !== this.showing) return URL.revokeObjectURL(address);
+  private async encode(canvas: HTMLCanvasElement, version: number): Promise<void> {
+    const blob = await cardBlob(canvas);
+    if (!blob || version !== this.showing) return;
+    const objectUrl = URL.createObjectURL(blob);
+    const image = await loadImg(objectUrl, new Image(canvas.width, canvas.height));
+    if (!image || version !== this.showing) return URL.revokeObjectURL(objectUrl);
     URL.revokeObjectURL(this.address);
-    this.address = address;
-    picture.alt = '';
-    this.put(picture, true);
+    this.address = objectUrl;
+    image.alt = '';
+    this.put(image, true);
   }
 }

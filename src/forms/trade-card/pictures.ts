@@ -35,10 +35,10 @@ async function loadScene(source: string): Promise<DrawableImage | null> {
 function cachedPic(key: string, loader: () => Promise<DrawableImage | null>): Promise<DrawableImage | null> {
   const known = picCache.get(key);
   if (known) return known.load;
-  const load: Promise<DrawableImage | null> = loader().then((picture) => {
-    if (picture) picCache.set(key, { load, picture });
+  const load: Promise<DrawableImage | null> = loader().then((image) => {
+    if (image) picCache.set(key, { load, picture: image });
     else picCache.delete(key);
-    return picture;
+    return image;
   });
   picCache.set(key, { load, picture: null });
   return load;
@@ -93,13 +93,13 @@ export async function tradeCardLocal(data: TradeCardData): Promise<CardPictures>
  * Whether the image can be used on the card. Some sources return an empty image for unknown coins. Others don't allow
  * the canvas to be read afterwards, so that the card couldn't be saved.
  */
-function isUsable(picture: HTMLImageElement): boolean {
+function isUsable(image: HTMLImageElement): boolean {
   const side = 16;
   const canvas = Object.assign(document.createElement('canvas'), { width: side, height: side });
-  const pen = canvas.getContext('2d', { willReadFrequently: true });
+  const canvasContext = canvas.getContext('2d', { willReadFrequently: true });
   try {
-    pen?.drawImage(picture, 0, 0, side, side);
-    return pen?.getImageData(0, 0, side, side).data.some((value) => value > 0) ?? false;
+    canvasContext?.drawImage(image, 0, 0, side, side);
+    return canvasContext?.getImageData(0, 0, side, side).data.some((value) => value > 0) ?? false;
   } catch {
     return false;
   }
@@ -111,8 +111,8 @@ export async function tradeCardCoin(data: TradeCardData): Promise<DrawableImage 
   return cachedPic(coinKey(urls), async () => {
     for (const url of urls) {
       const source = await remoteData(url);
-      const picture = source && (await loadImg(source));
-      if (picture && isUsable(picture)) return picture;
+      const image = source && (await loadImg(source));
+      if (image && isUsable(image)) return image;
     }
     return null;
   });

@@ -30,13 +30,13 @@ async function readVector(url: string): Promise<string | null> {
 }
 
 async function readPixels(url: string): Promise<string | null> {
-  const answer = await fetch(url, {
+  const response = await fetch(url, {
     mode: 'cors',
     referrerPolicy: 'no-referrer',
     signal: AbortSignal.timeout(LIMIT_MS),
   });
-  if (!answer.ok) return absent(answer.status);
-  const blob = await answer.blob();
+  if (!response.ok) return absent(response.status);
+  const blob = await response.blob();
   return `data:${blob.type};base64,${bytesToBase64(new Uint8Array(await blob.arrayBuffer()))}`;
 }
 

@@ -15,9 +15,9 @@ const PNG = 'image/png';
 
 type ShareAnswer = SaveFileResult & { via: 'android' | 'web' | 'file' };
 
-function shareable(name: string, bytes: Bytes): File[] | null {
+function shareable(fileName: string, bytes: Bytes): File[] | null {
   try {
-    const files = [new File([bytes], name, { type: PNG })];
+    const files = [new File([bytes], fileName, { type: PNG })];
     return navigator.canShare({ files }) ? files : null;
   } catch {
     return null;
@@ -25,21 +25,21 @@ function shareable(name: string, bytes: Bytes): File[] | null {
 }
 
 /** Shares an image, or saves it where files can't be shared. */
-export async function shareImage(name: string, bytes: Bytes, text = ''): Promise<ShareAnswer> {
+export async function shareImage(fileName: string, bytes: Bytes, text = ''): Promise<ShareAnswer> {
   if (native.has('shareFile')) {
-    const { status } = await native.call('shareFile', name, PNG, bytesToBase64(bytes), text);
+    const { status } = await native.call('shareFile', fileName, PNG, bytesToBase64(bytes), text);
     if (status < 0) throw new Error(T('Не удалось поделиться'));
     return { ok: true, via: 'android' };
   }
-  const files = shareable(name, bytes);
-  if (!files) return { ...(await saveImage(name, PNG, bytes)), via: 'file' };
+  const files = shareable(fileName, bytes);
+  if (!files) return { ...(await saveImage(fileName, PNG, bytes)), via: 'file' };
   await navigator.share({ files, text });
   return { ok: true, via: 'web' };
 }
 
-export async function shareCard(name: string, bytes: Bytes, text: string): Promise<void> {
+export async function shareCard(fileName: string, bytes: Bytes, text: string): Promise<void> {
   try {
-    const { ok, via } = await shareImage(name, bytes, text);
+    const { ok, via } = await shareImage(fileName, bytes, text);
     if (ok && via === 'file') toast(T('Карточка сохранена'), 'ok');
   } catch (error) {
     // The user has closed the share dialog.
@@ -47,15 +47,15 @@ export async function shareCard(name: string, bytes: Bytes, text: string): Promi
   }
 }
 
-function whereSaved({ chosen, path, name, folder, gallery }: SaveFileResult): string {
-  if (chosen) return T('Карточка сохранена: {f}', { f: path ?? name });
+function whereSaved({ chosen, path, name: fileName, folder, gallery }: SaveFileResult): string {
+  if (chosen) return T('Карточка сохранена: {f}', { f: path ?? fileName });
   if (folder) return T('Карточка сохранена в «Изображения» → Jovimar');
   return gallery ? T('Карточка сохранена в галерею') : T('Карточка сохранена');
 }
 
-export async function saveCard(name: string, bytes: Bytes): Promise<void> {
-  const answer = await (native.desktop ? saveImageAs : saveImage)(name, PNG, bytes);
-  if (answer.ok) toast(whereSaved(answer), 'ok');
+export async function saveCard(fileName: string, bytes: Bytes): Promise<void> {
+  const result = await (native.desktop ? saveImageAs : saveImage)(fileName, PNG, bytes);
+  if (result.ok) toast(whereSaved(result), 'ok');
 }
 
 export async function copyCard(bytes: Bytes): Promise<void> {

@@ -21,12 +21,12 @@ export interface TradeCardOptions {
   fresh?: boolean;
 }
 
-function body({ sell, show }: TradeCardData, fresh?: boolean): Markup {
-  const tick = (name: keyof TradeCardVisibility, label: string): Markup =>
+function body({ sell, show }: TradeCardData, isNew?: boolean): Markup {
+  const renderCheckbox = (name: keyof TradeCardVisibility, label: string): Markup =>
     html`<label class="chk-row tc-opt"><input type="checkbox" data-tcshow="${name}" ${show[name] && 'checked'}><span>${label}</span></label>`;
-  const added = fresh && html`<p class="pill pos">${icon('check')}${T('Операция добавлена — портфель пересчитан')}</p>`;
-  const cost = tick('cost', T('Показать, на сколько куплено ($)'));
-  const pnl = tick('pnl', sell ? T('Показать, сколько заработано ($)') : T('Показать прибыль ($)'));
+  const added = isNew && html`<p class="pill pos">${icon('check')}${T('Операция добавлена — портфель пересчитан')}</p>`;
+  const cost = renderCheckbox('cost', T('Показать, на сколько куплено ($)'));
+  const pnl = renderCheckbox('pnl', sell ? T('Показать, сколько заработано ($)') : T('Показать прибыль ($)'));
   return html`${added}<div class="trade-card-box" id="trade-card-box"></div><div class="tc-opts">${cost}${pnl}</div>`;
 }
 
@@ -35,16 +35,16 @@ function body({ sell, show }: TradeCardData, fresh?: boolean): Markup {
  * are shown as a toast.
  */
 function telling(work: () => Promise<void>): () => Promise<void> {
-  let working = false;
+  let isRunning = false;
   return async () => {
-    if (working) return;
-    working = true;
+    if (isRunning) return;
+    isRunning = true;
     try {
       await work();
     } catch (error) {
       toast(errorMessage(error), 'err');
     }
-    working = false;
+    isRunning = false;
   };
 }
 
@@ -68,12 +68,12 @@ function buttons(card: TradeCardView): SheetButton[] {
  * Applies a changed checkbox to the card. If the card can't be drawn, the checkbox is reset, so that the shared card
  * always matches the options.
  */
-function ticked(card: TradeCardView, box: HTMLInputElement): void {
-  const show = { ...card.data.show, [String(box.dataset['tcshow'])]: box.checked };
+function ticked(card: TradeCardView, checkbox: HTMLInputElement): void {
+  const show = { ...card.data.show, [String(checkbox.dataset['tcshow'])]: checkbox.checked };
   try {
     card.choose(show);
   } catch {
-    box.checked = !box.checked;
+    checkbox.checked = !checkbox.checked;
     return toast(T('Не удалось обновить карточку'), 'err');
   }
   Object.assign(engine.get()?.settings ?? {}, { cardShow: { ...show } });
@@ -90,8 +90,8 @@ function drawn(data: TradeCardData): TradeCardView | null {
 }
 
 /** Opens the card. Returns null if the operation has none. */
-export function tradeCard(id: string, options: TradeCardOptions = {}): Sheet | null {
-  const data = tradeCardData(id);
+export function tradeCard(operationId: string, options: TradeCardOptions = {}): Sheet | null {
+  const data = tradeCardData(operationId);
   const card = data && drawn(data);
   if (!data || !card) return null;
   const sheet = openSheet({

@@ -8,9 +8,9 @@ import { type CardPictures, tradeCardCached, tradeCardCoin, tradeCardLocal } fro
 /** How long the first card stays invisible while its background is loading. */
 const FIRST_WAIT_MS = 700;
 
-export function tradeCardCanvas(data: TradeCardData, pictures: CardPictures = {}): HTMLCanvasElement {
+export function tradeCardCanvas(data: TradeCardData, images: CardPictures = {}): HTMLCanvasElement {
   if (!QZ.card) throw new Error('This build draws no cards');
-  return QZ.card.draw(data, pictures);
+  return QZ.card.draw(data, images);
 }
 
 export class TradeCardView {
@@ -28,10 +28,10 @@ export class TradeCardView {
 
   showIn(host: Element): void {
     const { logo, scene, needScene, coin } = this.pictures;
-    const whole = Boolean(logo && (scene || !needScene) && QZ.card?.hasFonts(this.data));
+    const isComplete = Boolean(logo && (scene || !needScene) && QZ.card?.hasFonts(this.data));
     this.box = new TradeCardImage(host);
-    this.box.show(this.surface, whole);
-    if (!whole) void this.awaitLocal();
+    this.box.show(this.surface, isComplete);
+    if (!isComplete) void this.awaitLocal();
     if (!coin) void this.awaitCoin();
   }
 

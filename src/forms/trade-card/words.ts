@@ -31,8 +31,8 @@ function marked(text: string, approx: boolean | undefined): string {
   return approx ? `${text} ≈` : text;
 }
 
-function percentOf(res: DisplayedTradeResult | null, decimals: number): string {
-  return res?.pct == null ? '' : marked(pct(res.pct, decimals), res.approx);
+function percentOf(result: DisplayedTradeResult | null, decimals: number): string {
+  return result?.pct == null ? '' : marked(pct(result.pct, decimals), result.approx);
 }
 
 /** A price of zero is written as "0,00" and not with eight decimals. */
@@ -40,20 +40,20 @@ function priceOf(price: number): string {
   return price ? formatUsd(price) : formatMoney(0);
 }
 
-function saleRows({ res, price, sum, show }: TradeCardData): (CardRow | false)[] {
-  const cost = res?.cost ?? 0;
+function saleRows({ res: result, price, sum, show }: TradeCardData): (CardRow | false)[] {
+  const cost = result?.cost ?? 0;
   return [
-    res?.avg != null && [T('Цена покупки'), marked(priceOf(res.avg), res.approx)],
+    result?.avg != null && [T('Цена покупки'), marked(priceOf(result.avg), result.approx)],
     [T('Цена продажи'), priceOf(price)],
-    show.cost && cost > 0 && [T('Куплено на'), marked(formatMoney(cost), res?.approx)],
+    show.cost && cost > 0 && [T('Куплено на'), marked(formatMoney(cost), result?.approx)],
     show.cost && [T('Сумма продажи'), formatMoney(sum)],
   ];
 }
 
-function purchaseRows({ price, sum, show }: TradeCardData, res: DisplayedTradeResult | null): (CardRow | false)[] {
+function purchaseRows({ price, sum, show }: TradeCardData, result: DisplayedTradeResult | null): (CardRow | false)[] {
   return [
     [T('Цена покупки'), priceOf(price)],
-    res?.now !== undefined && [T('Цена сейчас'), formatUsd(res.now)],
+    result?.now !== undefined && [T('Цена сейчас'), formatUsd(result.now)],
     show.cost && [T('Куплено на'), formatMoney(sum)],
   ];
 }
@@ -66,16 +66,16 @@ function sharedText({ sell, qty, ticker, price, show }: TradeCardData, figure: s
 
 export function createTradeCardTexts(
   data: TradeCardData,
-  res: DisplayedTradeResult | null = tradeCardResult(data),
+  result: DisplayedTradeResult | null = tradeCardResult(data),
 ): TradeCardTexts {
   const { sell, ticker, show } = data;
-  const amount = res ? marked(formatMoney(res.pnl, 'USD', { sign: true }), res.approx) : '';
-  const percent = percentOf(res, 2);
+  const amount = result ? marked(formatMoney(result.pnl, 'USD', { sign: true }), result.approx) : '';
+  const percent = percentOf(result, 2);
   const [figure, pill] = show.pnl ? [amount, percent] : [percent, ''];
   const units = fmtQty((sell ? data.gave : data.got) ?? data.qty);
-  const when: CardRow = [T('Дата и время'), [fmtDate(data.d), data.time].filter(Boolean).join(', ')];
+  const timeRow: CardRow = [T('Дата и время'), [fmtDate(data.d), data.time].filter(Boolean).join(', ')];
   return {
-    res,
+    res: result,
     // Based on the rounded figures, since a sale at the purchase price may leave a tiny fraction of a cent.
     good: getFormattedNumberSign(amount) >= 0 && getFormattedNumberSign(percent) >= 0,
     kind: sell ? T('ПРОДАЖА') : T('ПОКУПКА'),
@@ -83,8 +83,8 @@ export function createTradeCardTexts(
     under: show.cost ? `${sell ? MINUS : '+'}${units} ${ticker}` : data.name,
     figure,
     pill,
-    score: percentOf(res, 1) || '▼',
-    rows: [when, ...(sell ? saleRows(data) : purchaseRows(data, res))].filter((row) => row !== false),
+    score: percentOf(result, 1) || '▼',
+    rows: [timeRow, ...(sell ? saleRows(data) : purchaseRows(data, result))].filter((row) => row !== false),
     text: sharedText(data, figure, pill),
   };
 }
@@ -94,6 +94,6 @@ export function cardText(data: TradeCardData): string {
 }
 
 export function cardName({ sell, ticker, d, time }: TradeCardData): string {
-  const moment = time ? `${d}-${time.replace(':', '')}` : d;
-  return `Jovimar-${sell ? 'sell' : 'buy'}-${ticker.replace(/[^A-Za-z0-9]/g, '')}-${moment}.png`;
+  const dateAndTime = time ? `${d}-${time.replace(':', '')}` : d;
+  return `Jovimar-${sell ? 'sell' : 'buy'}-${ticker.replace(/[^A-Za-z0-9]/g, '')}-${dateAndTime}.png`;
 }

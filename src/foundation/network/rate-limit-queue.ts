@@ -46,11 +46,15 @@ export class RateLimitQueue {
   }
 
   /** Resolves to true when the request may be sent, and to false when it has waited too long. */
-  waitForSlot(need: number): Promise<boolean> {
+  waitForSlot(priority: number): Promise<boolean> {
     if (!this.isLimited) return Promise.resolve(true);
-    return new Promise((go) => {
-      const place = this.waiting.findIndex((other) => other.need > need);
-      this.waiting.splice(place < 0 ? this.waiting.length : place, 0, { need, since: Date.now(), go });
+    return new Promise((resolve) => {
+      const place = this.waiting.findIndex((other) => other.need > priority);
+      this.waiting.splice(place < 0 ? this.waiting.length : place, 0, {
+        need: priority,
+        since: Date.now(),
+        go: resolve,
+      });
       this.wait();
     });
   }
@@ -60,10 +64,10 @@ export class RateLimitQueue {
     if (this.gapMs < NO_GAP) this.gapMs = this.waiting.length > 0 ? NO_GAP : 0;
   }
 
-  recordRateLimit(forMs: number, askedAt: number): void {
-    if (askedAt >= this.refusedAt) this.gapMs = Math.min(LONGEST_GAP, Math.max(FIRST_GAP, 2 * this.gapMs));
+  recordRateLimit(cooldownMs: number, requestedAt: number): void {
+    if (requestedAt >= this.refusedAt) this.gapMs = Math.min(LONGEST_GAP, Math.max(FIRST_GAP, 2 * this.gapMs));
     this.refusedAt = Date.now();
-    this.restUntil(Math.max(this.until, Date.now() + Math.min(LONGEST_REST, forMs + withJitter(this.gapMs / 2))));
+    this.restUntil(Math.max(this.until, Date.now() + Math.min(LONGEST_REST, cooldownMs + withJitter(this.gapMs / 2))));
   }
 
   /** Lifts the limit after a change of the network, because the server limits each IP address separately. */

@@ -42,18 +42,18 @@ export function hasRateLimit(url: string): boolean {
 }
 
 function needOf(url: string): number {
-  const need = NEEDS.findIndex((urls) => urls.test(url));
-  return need < 0 ? NEEDS.length : need;
+  const priority = NEEDS.findIndex((urls) => urls.test(url));
+  return priority < 0 ? NEEDS.length : priority;
 }
 
 function crowdAt(source: string): RateLimitQueue {
-  const crowd = ofSources.get(source) ?? new RateLimitQueue();
-  ofSources.set(source, crowd);
-  return crowd;
+  const queue = ofSources.get(source) ?? new RateLimitQueue();
+  ofSources.set(source, queue);
+  return queue;
 }
 
 export function resetRateLimits(): void {
-  for (const crowd of [ofAddress, ...ofSources.values()]) crowd.resetLimit();
+  for (const queue of [ofAddress, ...ofSources.values()]) queue.resetLimit();
 }
 
 export const isThrottledByServer = (): boolean => ofAddress.isLimited;
@@ -64,25 +64,25 @@ export const isThrottledByServer = (): boolean => ofAddress.isLimited;
  */
 export async function sendThroughQueue(
   url: string,
-  ask: () => Promise<Answer>,
+  sendRequest: () => Promise<Answer>,
   { source, waits = true }: { source?: string; waits?: boolean } = {},
 ): Promise<Answer> {
-  const crowds = source === undefined ? [ofAddress] : [crowdAt(source), ofAddress];
-  const began = Date.now();
+  const queues = source === undefined ? [ofAddress] : [crowdAt(source), ofAddress];
+  const startedAt = Date.now();
   for (;;) {
-    if (crowds.some((crowd) => (waits ? crowd.remainingCooldownMs > LITTLE : crowd.isLimited))) return TURNED_AWAY;
-    for (const crowd of crowds) if (!(await crowd.waitForSlot(needOf(url)))) return TURNED_AWAY;
-    const askedAt = Date.now();
-    const answer = await ask();
-    const said = answer.status === 429 ? parseJson(answer.text) : null;
+    if (queues.some((queue) => (waits ? queue.remainingCooldownMs > LITTLE : queue.isLimited))) return TURNED_AWAY;
+    for (const queue of queues) if (!(await queue.waitForSlot(needOf(url)))) return TURNED_AWAY;
+    const requestedAt = Date.now();
+    const response = await sendRequest();
+    const body = response.status === 429 ? parseJson(response.text) : null;
     // A proxy in front of the server has a rate limit of its own, and its responses have no code.
-    const isBusy = valueAtPath(said, 'code') === 'busy';
-    const refusing = answer.status === 429 && (isBusy ? source !== undefined && crowdAt(source) : ofAddress);
-    if (!refusing) {
-      for (const crowd of crowds) crowd.recordSuccess();
-      return answer;
+    const isBusy = valueAtPath(body, 'code') === 'busy';
+    const refusingQueue = response.status === 429 && (isBusy ? source !== undefined && crowdAt(source) : ofAddress);
+    if (!refusingQueue) {
+      for (const queue of queues) queue.recordSuccess();
+      return response;
     }
-    refusing.recordRateLimit(Number(valueAtPath(said, 'retryAfter')) * SECOND || USUAL_REST, askedAt);
-    if (!waits || isOlderThan(began, MAX_QUEUE_WAIT_MS)) return answer;
+    refusingQueue.recordRateLimit(Number(valueAtPath(body, 'retryAfter')) * SECOND || USUAL_REST, requestedAt);
+    if (!waits || isOlderThan(startedAt, MAX_QUEUE_WAIT_MS)) return response;
   }
 }

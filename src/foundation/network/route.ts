@@ -35,8 +35,8 @@ export function getUrlHost(url: string): string {
 }
 
 function mode(): NetworkRouteMode {
-  const wish = QZ.engine?.get()?.settings.netRoute;
-  return wish === 'server' || wish === 'direct' ? wish : 'auto';
+  const setting = QZ.engine?.get()?.settings.netRoute;
+  return setting === 'server' || setting === 'direct' ? setting : 'auto';
 }
 
 function relayBase(): string | null {
@@ -50,8 +50,8 @@ function timesOf(host: string): HostTimes {
   return times;
 }
 
-function hedgeMs(way: NetworkRoute): number {
-  const mean = route.lat[way];
+function hedgeMs(routeName: NetworkRoute): number {
+  const mean = route.lat[routeName];
   return mean ? clamp(Math.round(2 * mean), 800, 3000) : 1500;
 }
 
@@ -103,10 +103,10 @@ function mean(old: number, sample: number, weight: number): number {
   return old ? weight * old + (1 - weight) * sample : sample;
 }
 
-function took(way: NetworkRoute, ms: number, host: string): void {
+function took(routeName: NetworkRoute, durationMs: number, host: string): void {
   const times = timesOf(host);
-  route.lat[way] = mean(route.lat[way], ms, 0.8);
-  times[way] = mean(times[way], ms, 0.7);
+  route.lat[routeName] = mean(route.lat[routeName], durationMs, 0.8);
+  times[routeName] = mean(times[routeName], durationMs, 0.7);
 }
 
 /** Whether no request should be sent to a data source because its back-off hasn't passed. */
@@ -131,13 +131,13 @@ function reached(host: string): void {
   if (route.silent.has(host)) route.silent.clear();
 }
 
-export function recordDirectSuccess(host: string, ms: number): void {
+export function recordDirectSuccess(host: string, durationMs: number): void {
   reached(host);
   route.directDown.delete(host);
   route.directFails.delete(host);
   // Requests to the app server itself don't count as direct requests to a data source.
   if (onTheList(`https://${host}/`)) route.last = 'direct';
-  took('direct', ms, host);
+  took('direct', durationMs, host);
 }
 
 export function recordDirectFailure(host: string): void {
@@ -146,13 +146,13 @@ export function recordDirectFailure(host: string): void {
   route.directDown.set(host, Date.now() + getBackoffDelay(MINUTE, fails - 1, 60 * MINUTE));
 }
 
-export function recordRelaySuccess(host: string, ms: number): void {
+export function recordRelaySuccess(host: string, durationMs: number): void {
   reached(host);
   route.relayFails = 0;
   route.relayDownUntil = 0;
   route.last = 'server';
   route.hostSkip.delete(host);
-  took('server', ms, host);
+  took('server', durationMs, host);
 }
 
 export function relayFailed(): void {

@@ -66,27 +66,27 @@ function disconnected(reason: string | null): Error {
   return new Error(withReason(T('Нет соединения'), reason));
 }
 
-function pick(headers: RequestHeaders, keep: (name: string) => boolean): Record<string, string> {
-  return Object.fromEntries(Object.entries(headers).filter(([name]) => keep(name.toLowerCase())));
+function pick(headers: RequestHeaders, isKept: (name: string) => boolean): Record<string, string> {
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => isKept(name.toLowerCase())));
 }
 
-function fromHost(answer: BridgeResult): HttpResult {
-  if (answer.status < 0) throw disconnected(answer.text);
-  return answer;
+function fromHost(response: BridgeResult): HttpResult {
+  if (response.status < 0) throw disconnected(response.text);
+  return response;
 }
 
-async function fromBrowser(out: OutgoingRequest, ms: number): Promise<HttpResult> {
+async function fromBrowser(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResult> {
   const abort = new AbortController();
-  const timer = setTimeout(() => abort.abort(new Error(`timeout ${Math.round(ms / 1000)} s`)), ms);
+  const timer = setTimeout(() => abort.abort(new Error(`timeout ${Math.round(timeoutMs / 1000)} s`)), timeoutMs);
   try {
-    const answer = await fetch(out.url, {
-      method: out.method,
-      headers: pick(out.headers ?? {}, (name) => !HOST_ONLY.has(name)),
-      body: out.body || null,
+    const response = await fetch(outgoing.url, {
+      method: outgoing.method,
+      headers: pick(outgoing.headers ?? {}, (name) => !HOST_ONLY.has(name)),
+      body: outgoing.body || null,
       cache: 'no-store',
       signal: abort.signal,
     });
-    return { status: answer.status, text: await answer.text() };
+    return { status: response.status, text: await response.text() };
   } catch (error) {
     throw disconnected(errorMessage(error));
   } finally {
@@ -94,35 +94,40 @@ async function fromBrowser(out: OutgoingRequest, ms: number): Promise<HttpResult
   }
 }
 
-async function send(out: OutgoingRequest, ms: number): Promise<HttpResult> {
-  if (isSimulatedMarket() && relayable(out.url)) throw disconnected(getUrlHost(out.url));
-  if (out.headers === null && native.available) return fromHost(await nativeTimed(ms, 'http', out.url, ms));
+async function send(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResult> {
+  if (isSimulatedMarket() && relayable(outgoing.url)) throw disconnected(getUrlHost(outgoing.url));
+  if (outgoing.headers === null && native.available)
+    return fromHost(await nativeTimed(timeoutMs, 'http', outgoing.url, timeoutMs));
   if (native.has('httpEx')) {
-    const headers = JSON.stringify(out.headers ?? {});
-    return fromHost(await nativeTimed(ms, 'httpEx', out.method, out.url, headers, out.body, ms));
+    const headers = JSON.stringify(outgoing.headers ?? {});
+    return fromHost(
+      await nativeTimed(timeoutMs, 'httpEx', outgoing.method, outgoing.url, headers, outgoing.body, timeoutMs),
+    );
   }
-  return fromBrowser(out, ms);
+  return fromBrowser(outgoing, timeoutMs);
 }
 
-export async function direct(out: OutgoingRequest, ms: number): Promise<HttpResult> {
-  const host = getUrlHost(out.url);
-  const began = performance.now();
+export async function direct(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResult> {
+  const host = getUrlHost(outgoing.url);
+  const startedAt = performance.now();
   try {
-    const answer = await (hasRateLimit(out.url) ? sendThroughQueue(out.url, () => send(out, ms)) : send(out, ms));
-    recordDirectSuccess(host, performance.now() - began);
-    return answer;
+    const response = await (hasRateLimit(outgoing.url)
+      ? sendThroughQueue(outgoing.url, () => send(outgoing, timeoutMs))
+      : send(outgoing, timeoutMs));
+    recordDirectSuccess(host, performance.now() - startedAt);
+    return response;
   } catch (error) {
     recordDirectFailure(host);
     throw error;
   }
 }
 
-function relayHeaders(out: OutgoingRequest): Record<string, string> {
-  const forwarded = pick(out.headers ?? {}, (name) => FORWARDED.has(name));
+function relayHeaders(outgoing: OutgoingRequest): Record<string, string> {
+  const forwarded = pick(outgoing.headers ?? {}, (name) => FORWARDED.has(name));
   const headers: Record<string, string> = {};
   if (Object.keys(forwarded).length > 0) headers['X-Relay-Headers'] = JSON.stringify(forwarded);
   if (QZ.app?.version) headers['X-App-Version'] = QZ.app.version;
-  if (out.method === 'POST') headers['Content-Type'] = 'text/plain; charset=utf-8';
+  if (outgoing.method === 'POST') headers['Content-Type'] = 'text/plain; charset=utf-8';
   return headers;
 }
 
@@ -136,40 +141,43 @@ function ofSource(text: string | null): number | null {
   }
 }
 
-async function viaRelay(out: OutgoingRequest, ms: number, address: string): Promise<HttpResult> {
-  const url = `${address}/v1/relay?u=${encodeURIComponent(out.url)}${out.fresh ? '&fresh=1' : ''}`;
-  const method = out.method === 'POST' ? 'POST' : 'GET';
-  const headers = relayHeaders(out);
+async function viaRelay(outgoing: OutgoingRequest, timeoutMs: number, address: string): Promise<HttpResult> {
+  const url = `${address}/v1/relay?u=${encodeURIComponent(outgoing.url)}${outgoing.fresh ? '&fresh=1' : ''}`;
+  const method = outgoing.method === 'POST' ? 'POST' : 'GET';
+  const headers = relayHeaders(outgoing);
   const plain = method === 'GET' && !('X-Relay-Headers' in headers) && !native.has('httpEx');
-  const asking = { method, url, headers: plain ? null : headers, body: plain ? '' : out.body };
-  const { waits = false } = out;
-  const answer = await sendThroughQueue(url, () => send(asking, ms), { source: getUrlHost(out.url), waits });
-  if (!RELAY_STATUSES.has(answer.status)) return answer;
-  const status = ofSource(answer.text);
+  const relayRequest = { method, url, headers: plain ? null : headers, body: plain ? '' : outgoing.body };
+  const { waits = false } = outgoing;
+  const response = await sendThroughQueue(url, () => send(relayRequest, timeoutMs), {
+    source: getUrlHost(outgoing.url),
+    waits,
+  });
+  if (!RELAY_STATUSES.has(response.status)) return response;
+  const status = ofSource(response.text);
   if (status !== null && ABSENT.has(status)) return { status, text: null };
-  if (answer.status === 429) out.throttled = waits ? 'after a wait' : 'at once';
-  const markup = /^\s*</.test(answer.text ?? '');
-  throw new RelayFailure(answer.status, SOURCE_STATUSES.has(answer.status) && !markup);
+  if (response.status === 429) outgoing.throttled = waits ? 'after a wait' : 'at once';
+  const markup = /^\s*</.test(response.text ?? '');
+  throw new RelayFailure(response.status, SOURCE_STATUSES.has(response.status) && !markup);
 }
 
 /**
  * Tries the app server's addresses one after the other. When the server can't reach the data source, the other
  * addresses aren't tried, because they lead to the same server.
  */
-export async function requestThroughRelay(out: OutgoingRequest, ms: number): Promise<HttpResult> {
-  const host = getUrlHost(out.url);
-  const began = performance.now();
+export async function requestThroughRelay(outgoing: OutgoingRequest, timeoutMs: number): Promise<HttpResult> {
+  const host = getUrlHost(outgoing.url);
+  const startedAt = performance.now();
   const addresses = QZ.server?.tryBases() ?? [];
   let failure: unknown = disconnected(null);
   for (const [i, address] of addresses.entries()) {
     try {
       const last = i === addresses.length - 1;
-      const answer = await viaRelay(out, last ? ms : Math.min(ms, ADDRESS_MS), address);
+      const response = await viaRelay(outgoing, last ? timeoutMs : Math.min(timeoutMs, ADDRESS_MS), address);
       // The server was considered unreachable: a ping tells the rest of the app at once that it isn't.
       if (route.relayFails > 0) void QZ.server?.ping(true);
-      recordRelaySuccess(host, performance.now() - began);
+      recordRelaySuccess(host, performance.now() - startedAt);
       QZ.server?.baseOk(address);
-      return answer;
+      return response;
     } catch (error) {
       if (error instanceof RelayFailure && error.ofSource) {
         recordSourceFailure(host);

@@ -14,18 +14,18 @@ let queue: Promise<unknown> = Promise.resolve();
 /**
  * Runs the jobs one after another, in the order of the calls. When the database refuses a job, `fallback` is returned.
  */
-function inDatabase<Answer>(job: (database: IDBDatabase) => Promise<Answer>, refused: Answer): Promise<Answer> {
+function inDatabase<Answer>(job: (database: IDBDatabase) => Promise<Answer>, fallback: Answer): Promise<Answer> {
   const work = async (): Promise<Answer> => {
     const database = await openDatabase('jovimar-big');
     return job(database).finally(() => database.close());
   };
   const answer = queue.then(() => withIndexedDb(work));
-  const told = answer.catch((error: unknown) => {
+  const settled = answer.catch((error: unknown) => {
     console.warn('database', error);
-    return refused;
+    return fallback;
   });
-  queue = told;
-  return told;
+  queue = settled;
+  return settled;
 }
 
 const namesIn = async (database: IDBDatabase): Promise<string[]> =>

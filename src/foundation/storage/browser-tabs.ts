@@ -24,10 +24,10 @@ export const browserTabs: TabsPort = {
 };
 
 /** Calls `onRecordChanged` when another tab has written a record to local storage. */
-export function watchOtherTabs(changed: (name: string) => void): void {
+export function watchOtherTabs(onRecordChanged: (name: string) => void): void {
   addEventListener('storage', ({ key }) => {
     const name = getRecordNameOfKey(key ?? '');
-    if (name !== null && !isDiaryFile(name)) changed(name);
+    if (name !== null && !isDiaryFile(name)) onRecordChanged(name);
   });
   // A page restored from the back-forward cache has missed the changes of other tabs, so it reloads.
   addEventListener('pageshow', ({ persisted }) => persisted && reload.now());

@@ -18,14 +18,14 @@ export function promisifyRequest<Result>(request: IDBRequest<Result>): Promise<R
  * Opens a database. `onNewerVersion` is called when a newer version of the app wants to upgrade it, which is blocked
  * until this page has closed the database.
  */
-export async function openDatabase(name: string, outdated?: () => unknown): Promise<IDBDatabase> {
-  const database = await withIndexedDb((databases) => {
-    const opening = databases.open(name, 1);
+export async function openDatabase(name: string, onNewerVersion?: () => unknown): Promise<IDBDatabase> {
+  const database = await withIndexedDb((factory) => {
+    const opening = factory.open(name, 1);
     opening.addEventListener('upgradeneeded', () => void opening.result.createObjectStore(TABLE));
     return promisifyRequest(opening);
   });
   database.addEventListener('versionchange', ({ newVersion }) => {
-    if (newVersion !== null && outdated) outdated();
+    if (newVersion !== null && onNewerVersion) onNewerVersion();
     // Otherwise another tab wants to delete the database, and shouldn't be blocked by this tab.
     else database.close();
   });
@@ -116,14 +116,14 @@ export function writeInOneTransaction(
     transaction.addEventListener('abort', () => fail(transaction.error));
     for (const end of ['complete', 'abort'])
       transaction.addEventListener(end, () => database.removeEventListener('close', closed));
-    const most = isLargeWrite(changes) ? PART : Infinity;
-    const put = (from = 0): void => {
+    const maxLength = isLargeWrite(changes) ? PART : Infinity;
+    const writeFrom = (from = 0): void => {
       try {
-        for (let i = from, letters = 0; i < changes.length; i++) {
+        for (let i = from, length = 0; i < changes.length; i++) {
           const [name = '', text = null] = changes[i] ?? [];
           const request = text === null ? table.delete(name) : table.put(text, name);
-          letters += text?.length ?? 0;
-          if (letters > most) return request.addEventListener('success', () => put(i + 1));
+          length += text?.length ?? 0;
+          if (length > maxLength) return request.addEventListener('success', () => writeFrom(i + 1));
         }
         // Short texts are committed at once, because a closing page wouldn't receive the "success" events anymore.
         commitOnceThere(table, longIn(changes));
@@ -132,10 +132,10 @@ export function writeInOneTransaction(
         transaction.abort();
       }
     };
-    if (!condition) return put();
-    const asked = table.get(condition.name);
-    asked.addEventListener('success', () => {
-      if (condition.holds(asked.result)) return put();
+    if (!condition) return writeFrom();
+    const conditionRequest = table.get(condition.name);
+    conditionRequest.addEventListener('success', () => {
+      if (condition.holds(conditionRequest.result)) return writeFrom();
       fail(new WriteConflict());
       transaction.abort();
     });
@@ -143,9 +143,9 @@ export function writeInOneTransaction(
 }
 
 /** Waits for the work, but for no longer than `timeoutMs`, so that a slow database doesn't delay the start. */
-export function waitForDatabase(job: Promise<void>, limitMs: number): Promise<void> {
+export function waitForDatabase(work: Promise<void>, timeoutMs: number): Promise<void> {
   return waitAtMost(
-    limitMs,
-    job.catch((error: unknown) => console.warn('database', error)),
+    timeoutMs,
+    work.catch((error: unknown) => console.warn('database', error)),
   );
 }

@@ -37,8 +37,8 @@ export interface DiaryPort {
 
 let port: DiaryPort | null = null;
 
-export function connectDiary(given: DiaryPort): void {
-  port = given;
+export function connectDiary(diaryPort: DiaryPort): void {
+  port = diaryPort;
 }
 
 export function diary(): DiaryPort {

@@ -48,12 +48,16 @@ export interface Disk {
    * Writes either all changes or none. Writes of files are numbered. With `isKnownWrite`, the write fails with a
    * `WriteConflictError` unless this tab knows the last write on the disk.
    */
-  write(changes: readonly RecordChange[], number: number | null, follows?: (last: number) => boolean): Promise<void>;
+  write(
+    changes: readonly RecordChange[],
+    writeNumber: number | null,
+    isKnownWrite?: (last: number) => boolean,
+  ): Promise<void>;
   /**
    * Stores a copy of the open diary in local storage, as it is after the write of this number. Missing where local
    * storage is already the main storage.
    */
-  saveLocalCopy?(text: string, number: number): void;
+  saveLocalCopy?(text: string, writeNumber: number): void;
   /**
    * Stores new change notes in local storage when the page closes, because the database may drop writes that are still
    * under way. Later reads include these notes until the database has them or a file contains them. Missing where local
@@ -110,9 +114,9 @@ export const localStorageDisk: Disk = {
   reopen: () => Promise.resolve(false),
 };
 
-function oldFiles(held: ReadonlyMap<string, unknown>): Map<string, string> {
-  const [local, copy] = [localFiles(), filesOf((held.get(OLD.texts) ?? []) as Keyed)];
-  if (Number(readLocalStorage(OLD.changeKey)) < Number(held.get(OLD.change))) return copy;
+function oldFiles(records: ReadonlyMap<string, unknown>): Map<string, string> {
+  const [local, copy] = [localFiles(), filesOf((records.get(OLD.texts) ?? []) as Keyed)];
+  if (Number(readLocalStorage(OLD.changeKey)) < Number(records.get(OLD.change))) return copy;
   const copied = copy.get(DIARY_FILE);
   if (isJsonObject(copied) && !isJsonObject(local.get(DIARY_FILE))) local.set(DIARY_FILE, copied);
   return local;
@@ -141,76 +145,80 @@ function keptNotes(): Keyed {
     .map((key) => [key, readLocalStorage(key)]);
 }
 
-function database(first: IDBDatabase, outdated: () => unknown): Disk {
-  let opened = first;
+function database(first: IDBDatabase, onNewerVersion: () => unknown): Disk {
+  let connection = first;
   /** Whether the files have been moved from the keys of the earlier version. */
-  let moved = false;
+  let areFilesMoved = false;
 
-  function settleIn(): void {
-    if (!moved) dropOldKeys();
-    moved = true;
+  function finishMove(): void {
+    if (!areFilesMoved) dropOldKeys();
+    areFilesMoved = true;
     markDiaryAsCopy();
   }
 
   async function read(): Promise<DiskContents> {
-    const held = await readAllRecords(opened);
-    const number = Number(held.get(NUMBER) ?? 0);
-    const files = new Map([...held].filter(([name]) => isDiaryFile(name)) as [string, string][]);
-    if (number === 0) {
-      const old = oldFiles(held);
+    const records = await readAllRecords(connection);
+    const writeNumber = Number(records.get(NUMBER) ?? 0);
+    const files = new Map([...records].filter(([name]) => isDiaryFile(name)) as [string, string][]);
+    if (writeNumber === 0) {
+      const old = oldFiles(records);
       return {
         files: new Map([...files, ...old]),
-        number,
+        number: writeNumber,
         unwritten: [...old.keys()],
         emptied: getLocalCopyWriteNumber() > 0,
       };
     }
-    settleIn();
+    finishMove();
     dropKeptNotes([...files.keys()]);
-    const beside = filesOf(keptNotes());
-    const copy = recoverLocalCopy(files.get(DIARY_FILE), number);
-    if (copy !== null) beside.set(DIARY_FILE, copy);
-    return { files: new Map([...files, ...beside]), number, unwritten: [...beside.keys()] };
+    const localCopies = filesOf(keptNotes());
+    const copy = recoverLocalCopy(files.get(DIARY_FILE), writeNumber);
+    if (copy !== null) localCopies.set(DIARY_FILE, copy);
+    return { files: new Map([...files, ...localCopies]), number: writeNumber, unwritten: [...localCopies.keys()] };
   }
 
-  async function openAgain(): Promise<void> {
-    opened = await openDatabase(NAME, outdated);
+  async function reopenDatabase(): Promise<void> {
+    connection = await openDatabase(NAME, onNewerVersion);
   }
 
   async function reopen(): Promise<boolean> {
-    if (!isDatabaseClosed(opened)) return false;
-    const patienceMs = isSafari() ? REOPEN.safariMs : REOPEN.patienceMs;
-    for (let i = 0; i < REOPEN.tries && isDatabaseClosed(opened); i++) await waitForDatabase(openAgain(), patienceMs);
-    return !isDatabaseClosed(opened);
+    if (!isDatabaseClosed(connection)) return false;
+    const timeoutMs = isSafari() ? REOPEN.safariMs : REOPEN.patienceMs;
+    for (let i = 0; i < REOPEN.tries && isDatabaseClosed(connection); i++)
+      await waitForDatabase(reopenDatabase(), timeoutMs);
+    return !isDatabaseClosed(connection);
   }
 
   const readOne = async (name: string): Promise<string | null> =>
-    (await promisifyRequest<string | undefined>(getObjectStore(opened).get(name))) ?? null;
+    (await promisifyRequest<string | undefined>(getObjectStore(connection).get(name))) ?? null;
 
   async function writeFiles(
     changes: readonly RecordChange[],
-    number: number,
-    follows?: (last: number) => boolean,
+    writeNumber: number,
+    isKnownWrite?: (last: number) => boolean,
   ): Promise<void> {
-    const condition = follows && { name: NUMBER, holds: (last: unknown) => follows(Number(last ?? 0)) };
+    const condition = isKnownWrite && { name: NUMBER, holds: (last: unknown) => isKnownWrite(Number(last ?? 0)) };
     const diary = changes.find(([name]) => name === DIARY_FILE);
     // During a switch of portfolios the local copy mustn't be newer than the other files. Before the files have been
     // moved, the copy's key holds the diary itself.
-    const ahead = moved && !condition && changes.every(([name]) => name === DIARY_FILE || isFrequentlyWritten(name));
-    const old = moved ? [] : [OLD.texts, OLD.change].map((name): RecordChange => [name, null]);
-    const committed = writeInOneTransaction(opened, [...changes, ...old, [NUMBER, String(number)]], condition);
-    if (diary && ahead) saveLocalCopy(diary[1], number);
+    const mayCopyBeforeCommit =
+      areFilesMoved && !condition && changes.every(([name]) => name === DIARY_FILE || isFrequentlyWritten(name));
+    const old = areFilesMoved ? [] : [OLD.texts, OLD.change].map((name): RecordChange => [name, null]);
+    const committed = writeInOneTransaction(connection, [...changes, ...old, [NUMBER, String(writeNumber)]], condition);
+    if (diary && mayCopyBeforeCommit) saveLocalCopy(diary[1], writeNumber);
     await committed;
-    settleIn();
-    if (diary && !ahead && number > getLocalCopyWriteNumber()) saveLocalCopy(diary[1], number);
+    finishMove();
+    if (diary && !mayCopyBeforeCommit && writeNumber > getLocalCopyWriteNumber()) saveLocalCopy(diary[1], writeNumber);
   }
 
   async function write(
     changes: readonly RecordChange[],
-    number: number | null,
-    follows?: (last: number) => boolean,
+    writeNumber: number | null,
+    isKnownWrite?: (last: number) => boolean,
   ): Promise<void> {
-    await (number === null ? writeInOneTransaction(opened, changes) : writeFiles(changes, number, follows));
+    await (writeNumber === null
+      ? writeInOneTransaction(connection, changes)
+      : writeFiles(changes, writeNumber, isKnownWrite));
     dropKeptNotes(changes.map(([name]) => name));
   }
 
@@ -218,7 +226,7 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
     read,
     readOne,
     write,
-    saveLocalCopy: (text, number) => void (moved && saveLocalCopy(text, number)),
+    saveLocalCopy: (text, writeNumber) => void (areFilesMoved && saveLocalCopy(text, writeNumber)),
     savePendingNotes: keepNotes,
     reopen,
   };
@@ -228,9 +236,9 @@ function database(first: IDBDatabase, outdated: () => unknown): Disk {
  * Opens the storage of the diary's files. Throws when they are in a database that can't be opened: a new, empty diary
  * would hide them. `onNewerVersion` is called when a newer version of the app waits for this page to close.
  */
-export async function openDisk(outdated: () => unknown): Promise<Disk> {
+export async function openDisk(onNewerVersion: () => unknown): Promise<Disk> {
   try {
-    return database(await openDatabase(NAME, outdated), outdated);
+    return database(await openDatabase(NAME, onNewerVersion), onNewerVersion);
   } catch (error) {
     if (getLocalCopyWriteNumber() > 0) throw error;
     return localStorageDisk;

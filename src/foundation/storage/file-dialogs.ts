@@ -98,11 +98,11 @@ export async function copyImage(bytes: Bytes): Promise<true> {
   return true;
 }
 
-async function pickInBrowser(accept: string, several: boolean): Promise<PickedFile[]> {
+async function pickInBrowser(accept: string, isMultiple: boolean): Promise<PickedFile[]> {
   const input = document.createElement('input');
   input.type = 'file';
   input.accept = accept;
-  input.multiple = several;
+  input.multiple = isMultiple;
   input.hidden = true;
   document.body.append(input);
   try {
@@ -134,10 +134,10 @@ function pickedIn(text: string): PickedFile[] {
   }
 }
 
-export async function openFiles(accept = '', several = true): Promise<PickedFile[]> {
-  if (!native.available) return pickInBrowser(accept, several);
+export async function openFiles(accept = '', isMultiple = true): Promise<PickedFile[]> {
+  if (!native.available) return pickInBrowser(accept, isMultiple);
   const filter = native.desktop ? [accept] : [];
-  const { status, text } = await native.call('openDocuments', several, ...filter);
+  const { status, text } = await native.call('openDocuments', isMultiple, ...filter);
   if (status === 0) return [];
   if (status < 0) throw failure(T('Не удалось открыть файл'), text);
   return pickedIn(text || '[]');

@@ -40,11 +40,11 @@ function writeListed(name: string, text: string): boolean {
 /** Returns whether all of the files are gone. */
 function deleteListed(names: readonly string[]): boolean {
   names.forEach(remove);
-  const stay = names.filter((name) => read(name) !== null);
-  const left = listed().filter((name) => stay.includes(name) || !names.includes(name));
+  const remaining = names.filter((name) => read(name) !== null);
+  const left = listed().filter((name) => remaining.includes(name) || !names.includes(name));
   if (left.length > 0) write(LIST, JSON.stringify(left));
   else remove(LIST);
-  return stay.length === 0;
+  return remaining.length === 0;
 }
 
 export const hostFiles = { read, write, delete: remove, listed, writeListed, deleteListed };

@@ -33,8 +33,8 @@ export function isFrequentlyWritten(name: string): boolean {
 const PORTFOLIO = 'pf-';
 
 /** The file of a closed portfolio. */
-export function getPortfolioFileName(pf: string): string {
-  return PORTFOLIO + pf;
+export function getPortfolioFileName(portfolioId: string): string {
+  return PORTFOLIO + portfolioId;
 }
 
 /** The id of the portfolio that such a file belongs to. */

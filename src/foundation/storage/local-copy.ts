@@ -14,11 +14,11 @@ export function getLocalCopyWriteNumber(): number {
   return Number(readLocalStorage(NUMBER_KEY)) || 0;
 }
 
-export function saveLocalCopy(text: string | null, number: number): void {
+export function saveLocalCopy(text: string | null, writeNumber: number): void {
   if (text === null || text.length > MAX_LOCAL_COPY_LENGTH || !writeLocalStorage(DIARY_KEY, text))
     deleteFromLocalStorage(DIARY_KEY);
   // The number always has the same length, so that it fits even when the storage is full.
-  writeLocalStorage(NUMBER_KEY, number.toFixed(6).padStart(16, '0'));
+  writeLocalStorage(NUMBER_KEY, writeNumber.toFixed(6).padStart(16, '0'));
 }
 
 export function isJsonObject(text: unknown): text is string {
@@ -33,9 +33,9 @@ export function isJsonObject(text: unknown): text is string {
  * Returns the copy if it is newer than the database's text, which was written with this number, or if that text is
  * damaged; otherwise null.
  */
-export function recoverLocalCopy(text: string | undefined, number: number): string | null {
-  const copy = getLocalCopyWriteNumber() < number ? null : readLocalStorage(DIARY_KEY);
-  return copy !== text && isJsonObject(copy) && (getLocalCopyWriteNumber() > number || !isJsonObject(text))
+export function recoverLocalCopy(text: string | undefined, writeNumber: number): string | null {
+  const copy = getLocalCopyWriteNumber() < writeNumber ? null : readLocalStorage(DIARY_KEY);
+  return copy !== text && isJsonObject(copy) && (getLocalCopyWriteNumber() > writeNumber || !isJsonObject(text))
     ? copy
     : null;
 }

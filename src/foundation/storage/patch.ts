@@ -129,18 +129,18 @@ function listPatch(old: readonly unknown[], now: readonly unknown[]): ListPatch 
 }
 
 /** Returns null when both versions are equal. An absent property equals an undefined one, as in JSON. */
-export function createPatch(old: unknown, now: unknown): Patch | null {
-  if (same(old, now)) return null;
-  if (Array.isArray(old) && Array.isArray(now)) {
-    const patch = listPatch(old, now);
-    return patch ?? { to: now };
+export function createPatch(before: unknown, after: unknown): Patch | null {
+  if (same(before, after)) return null;
+  if (Array.isArray(before) && Array.isArray(after)) {
+    const patch = listPatch(before, after);
+    return patch ?? { to: after };
   }
-  if (!isRecord(old) || !isRecord(now)) return { to: now };
+  if (!isRecord(before) || !isRecord(after)) return { to: after };
 
   const entries: [string, Patch | null][] = [];
-  for (const key of new Set([...Object.keys(old), ...Object.keys(now)])) {
-    const was = own(old, key);
-    const is = own(now, key);
+  for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
+    const was = own(before, key);
+    const is = own(after, key);
     if (is === undefined && was !== undefined) entries.push([key, null]);
     else {
       const patch = createPatch(was, is);

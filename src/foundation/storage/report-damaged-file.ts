@@ -17,8 +17,8 @@ async function handOver(name: string, text: string): Promise<void> {
 }
 
 /** With `isPartlyReadable`, the portfolio has opened without the damaged records. */
-export function reportDamagedFile(name: string, file: string, partly: boolean): void {
-  const text = partly
+export function reportDamagedFile(name: string, file: string, isPartlyReadable: boolean): void {
+  const text = isPartlyReadable
     ? T(
         'Часть записей в его файле повреждена и пропущена. Прежний файл сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
         { name },
@@ -27,6 +27,6 @@ export function reportDamagedFile(name: string, file: string, partly: boolean): 
         'Его файл повреждён и не открылся. Он сохранён отдельно под именем «{name}», из него ничего не удалено. Если есть резервная копия, восстановите портфель из неё.',
         { name },
       );
-  const title = partly ? T('Портфель открылся не полностью') : T('Портфель не читается');
+  const title = isPartlyReadable ? T('Портфель открылся не полностью') : T('Портфель не читается');
   void showAlert(title, text, 'OK', [{ text: T('Сохранить файл'), onClick: () => void handOver(name, file) }]);
 }

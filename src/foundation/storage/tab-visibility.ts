@@ -9,17 +9,17 @@ type Word = 'hidden' | 'seen';
 let tell: (word: Word) => void = () => {};
 
 /** Offers the leadership to visible tabs if this tab is the leader and hidden. */
-export function offerLeadIfHidden(leads: boolean): void {
-  if (leads && document.hidden) tell('hidden');
+export function offerLeadIfHidden(isLeader: boolean): void {
+  if (isLeader && document.hidden) tell('hidden');
 }
 
-export function passLeadToVisibleTab(leads: () => boolean, askForLead: () => void): void {
+export function passLeadToVisibleTab(isLeader: () => boolean, requestLeadership: () => void): void {
   tell = joinChannel<Word>('jovimar-sight', (word) => {
-    if (word === 'seen') offerLeadIfHidden(leads());
-    else if (!document.hidden) askForLead();
+    if (word === 'seen') offerLeadIfHidden(isLeader());
+    else if (!document.hidden) requestLeadership();
   });
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) offerLeadIfHidden(leads());
-    else if (!leads()) tell('seen');
+    if (document.hidden) offerLeadIfHidden(isLeader());
+    else if (!isLeader()) tell('seen');
   });
 }

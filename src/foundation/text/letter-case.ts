@@ -3,20 +3,20 @@
  * its capitals exist only in Unicode.
  */
 
-export function toLocalizedUpperCase(text: string, lang: string): string {
-  return lang === 'ka' ? text : text.toLocaleUpperCase(lang);
+export function toLocalizedUpperCase(text: string, language: string): string {
+  return language === 'ka' ? text : text.toLocaleUpperCase(language);
 }
 
-export function capitalizeFirstLetter(text: string, lang: string): string {
-  return toLocalizedUpperCase(text.charAt(0), lang) + text.slice(1);
+export function capitalizeFirstLetter(text: string, language: string): string {
+  return toLocalizedUpperCase(text.charAt(0), language) + text.slice(1);
 }
 
 /**
  * For a label inside a sentence. Only the first letter changes, so that German nouns later in the label keep their
  * capitals.
  */
-export function lowercaseFirstLetter(text: string, lang: string): string {
-  return text.charAt(0).toLocaleLowerCase(lang) + text.slice(1);
+export function lowercaseFirstLetter(text: string, language: string): string {
+  return text.charAt(0).toLocaleLowerCase(language) + text.slice(1);
 }
 
 /**

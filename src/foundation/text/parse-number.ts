@@ -58,16 +58,16 @@ const SIGNS = [
   ['UZS', 'soʻm', 'so‘m', 'so’m', "so'm", 'so`m'],
 ];
 
-const signsOf = (money: string): string[] => SIGNS.filter((names) => names.includes(money)).flat();
+const signsOf = (currency: string): string[] => SIGNS.filter((names) => names.includes(currency)).flat();
 
 /**
  * The number before or after a currency's sign; undefined if the text has no such sign or no number. `currency` is a
  * code or any sign of the currency.
  */
-export function findNumberBesideCurrency(typed: string, money = ''): string | undefined {
+export function findNumberBesideCurrency(typed: string, currency = ''): string | undefined {
   const text = typed.replace(INVISIBLE, '').trim();
   const [, minus = '', size = ''] = /^([-+−]?)\s*(.*)$/s.exec(text) ?? [];
-  const numbers = signsOf(money).flatMap((sign) => [
+  const numbers = signsOf(currency).flatMap((sign) => [
     text.endsWith(sign) ? text.slice(0, -sign.length).trim() : '',
     size.startsWith(sign) ? minus + size.slice(sign.length).trim() : '',
   ]);
@@ -78,8 +78,8 @@ export function findNumberBesideCurrency(typed: string, money = ''): string | un
  * Removes the currency from an amount such as "20 000,00 zł", "−$5" or "PLN 20". Other texts are returned unchanged. An
  * amount in another currency or with an ambiguous number therefore isn't accepted as a number later.
  */
-export function stripCurrencySign(typed: string, money = ''): string {
-  return getAmbiguousAmountReadings(typed, money) ? typed : (findNumberBesideCurrency(typed, money) ?? typed);
+export function stripCurrencySign(typed: string, currency = ''): string {
+  return getAmbiguousAmountReadings(typed, currency) ? typed : (findNumberBesideCurrency(typed, currency) ?? typed);
 }
 
 /** Whether a text is an amount with a currency. */
@@ -117,8 +117,8 @@ export function getAmbiguousReadings(typed: string): Doubt | null {
  * copied from an English page and mean thousands, but "$2,345" may be the price of a coin. Amounts in bitcoin aren't
  * ambiguous, because they often have thousandths.
  */
-export function getAmbiguousAmountReadings(typed: string, money = ''): Doubt | null {
-  const number = findNumberBesideCurrency(typed, money) ?? '';
+export function getAmbiguousAmountReadings(typed: string, currency = ''): Doubt | null {
+  const number = findNumberBesideCurrency(typed, currency) ?? '';
   const isFraction = GROUPED.test(joined(number)) && normalizeNumberText(number).includes('.');
-  return isFraction && !latin() && !signsOf(money).includes('BTC') ? meaningsOf(number) : null;
+  return isFraction && !latin() && !signsOf(currency).includes('BTC') ? meaningsOf(number) : null;
 }

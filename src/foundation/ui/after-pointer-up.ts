@@ -30,13 +30,13 @@ function releaseIn(ms: number): void {
 /**
  * Calls `render` at once, or after the release while a pointer is pressed. The same function is then called only once.
  */
-export function afterPointerUp(draw: () => void): void {
-  if (pressed) waiting.add(draw);
-  else draw();
+export function afterPointerUp(render: () => void): void {
+  if (pressed) waiting.add(render);
+  else render();
 }
 
-function follow(type: keyof WindowEventMap, heard: (event: Event) => void): void {
-  globalThis.addEventListener?.(type, heard, { capture: true, passive: true });
+function follow(type: keyof WindowEventMap, handler: (event: Event) => void): void {
+  globalThis.addEventListener?.(type, handler, { capture: true, passive: true });
 }
 
 follow('pointerdown', () => {

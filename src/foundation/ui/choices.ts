@@ -8,10 +8,10 @@ import './choices.css';
 /** The value, the label as translated text or markup, and optionally an icon. */
 export type ChoiceOption = readonly [value: string | number, label: MarkupPart, icon?: string];
 
-function choiceButtons(items: readonly ChoiceOption[], active: unknown, attr: string, cls: string): Markup[] {
+function choiceButtons(items: readonly ChoiceOption[], active: unknown, attr: string, className: string): Markup[] {
   return items.map(([value, label, name]) => {
-    const on = value === active;
-    return html`<button type="button" class="${cls} ${on && 'active'}" aria-pressed="${String(on)}" data-${attr}="${value}">${name && icon(name)}${label}</button>`;
+    const isOn = value === active;
+    return html`<button type="button" class="${className} ${isOn && 'active'}" aria-pressed="${String(isOn)}" data-${attr}="${value}">${name && icon(name)}${label}</button>`;
   });
 }
 
@@ -20,25 +20,25 @@ export function seg(items: readonly ChoiceOption[], active: unknown, attr: strin
   return html`<div class="seg" role="group">${choiceButtons(items, active, attr, '')}</div>`;
 }
 
-export function chips(items: readonly ChoiceOption[], active: unknown, attr: string, cls = ''): Markup {
-  return html`<div class="chips ${cls}" role="group">${choiceButtons(items, active, attr, 'chip')}</div>`;
+export function chips(items: readonly ChoiceOption[], active: unknown, attr: string, className = ''): Markup {
+  return html`<div class="chips ${className}" role="group">${choiceButtons(items, active, attr, 'chip')}</div>`;
 }
 
 /** Renders a switch. `label` is its name for screen readers. */
-export function toggle(on: boolean, attr: string, label?: string): Markup {
-  return html`<button type="button" class="toggle ${on && 'on'}" role="switch" aria-checked="${String(on)}" data-${attr} ${label && html`aria-label="${label}"`}></button>`;
+export function toggle(isOn: boolean, attr: string, label?: string): Markup {
+  return html`<button type="button" class="toggle ${isOn && 'on'}" role="switch" aria-checked="${String(isOn)}" data-${attr} ${label && html`aria-label="${label}"`}></button>`;
 }
 
 /** Renders a switch with a title and a description, for a form. */
-export function switchRow(on: boolean, attr: string, title: string, note?: string): Markup {
-  return html`<div class="set"><span><b>${title}</b>${note && html`<small>${note}</small>`}</span>${toggle(on, attr, title)}</div>`;
+export function switchRow(isOn: boolean, attr: string, title: string, note?: string): Markup {
+  return html`<div class="set"><span><b>${title}</b>${note && html`<small>${note}</small>`}</span>${toggle(isOn, attr, title)}</div>`;
 }
 
 /** Toggles a switch and returns its new state. */
 export function toggleSwitch(button: Element): boolean {
-  const on = button.classList.toggle('on');
-  button.setAttribute('aria-checked', String(on));
-  return on;
+  const isOn = button.classList.toggle('on');
+  button.setAttribute('aria-checked', String(isOn));
+  return isOn;
 }
 
 /** Renders the button of a drop-down list. The screen opens the list with `menu` when the button is clicked. */

@@ -20,8 +20,8 @@ export function closestTarget(
 }
 
 /** Returns the handler of the first attribute that the clicked element or an ancestor has; null if there is none. */
-export function findClickHandler(event: MouseEvent, presses: ClickHandlers, root?: Element): (() => void) | null {
-  for (const [name, act] of Object.entries(presses)) {
+export function findClickHandler(event: MouseEvent, handlers: ClickHandlers, root?: Element): (() => void) | null {
+  for (const [name, act] of Object.entries(handlers)) {
     const button = closestTarget(event, `[data-${name}]`, root);
     if (button) return () => void act(button.dataset[name] ?? '', button, event);
   }
@@ -29,6 +29,6 @@ export function findClickHandler(event: MouseEvent, presses: ClickHandlers, root
 }
 
 /** Creates a single click listener for a whole list of buttons. */
-export function delegateClicks(presses: ClickHandlers): (event: MouseEvent) => void {
-  return (event) => findClickHandler(event, presses)?.();
+export function delegateClicks(handlers: ClickHandlers): (event: MouseEvent) => void {
+  return (event) => findClickHandler(event, handlers)?.();
 }

@@ -33,7 +33,7 @@ export async function copyText(text: string): Promise<boolean> {
  * Shows `successMessage` when the text was copied. Otherwise shows the text itself, so that the user can copy it. Don't
  * use it for secrets.
  */
-export async function copyTextOrShow(text: string, done: string): Promise<void> {
-  if (await copyText(text)) toast(done, 'ok');
+export async function copyTextOrShow(text: string, successMessage: string): Promise<void> {
+  if (await copyText(text)) toast(successMessage, 'ok');
   else toast(text);
 }

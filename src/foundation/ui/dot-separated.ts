@@ -2,25 +2,25 @@
 import { html, type Markup, type MarkupPart } from '../text/markup';
 import './dot-separated.css';
 
-const whole = (fact: MarkupPart): Markup => html`<span>${fact}</span>`;
+const whole = (item: MarkupPart): Markup => html`<span>${item}</span>`;
 
 /** Adds a separator to every item but the last. Texts that contain " · " are split into several items. */
-function signed(list: readonly MarkupPart[], drawn: (fact: MarkupPart) => MarkupPart): MarkupPart[] {
-  return list
-    .flatMap((fact): readonly MarkupPart[] => (typeof fact === 'string' ? fact.split(' · ') : [fact]))
-    .filter((fact) => fact !== '' && fact != null && fact !== false)
-    .map((fact, i, { length }) => [drawn(fact), i < length - 1 && html`<i class="dot"> ·</i>`]);
+function signed(items: readonly MarkupPart[], render: (item: MarkupPart) => MarkupPart): MarkupPart[] {
+  return items
+    .flatMap((item): readonly MarkupPart[] => (typeof item === 'string' ? item.split(' · ') : [item]))
+    .filter((item) => item !== '' && item != null && item !== false)
+    .map((item, i, { length }) => [render(item), i < length - 1 && html`<i class="dot"> ·</i>`]);
 }
 
-const spaced = (list: readonly MarkupPart[]): Markup =>
-  html`${list.map((fact, i) => [i > 0 && html`<i class="dot-gap"> </i>`, fact])}`;
+const spaced = (items: readonly MarkupPart[]): Markup =>
+  html`${items.map((item, i) => [i > 0 && html`<i class="dot-gap"> </i>`, item])}`;
 
 /** Renders the items as continuous text, which may break anywhere. */
-export function renderDotSeparatedText(list: readonly MarkupPart[]): Markup {
-  return spaced(signed(list, (fact) => fact));
+export function renderDotSeparatedText(items: readonly MarkupPart[]): Markup {
+  return spaced(signed(items, (item) => item));
 }
 
 /** Renders short items, which wrap to the next line as a whole. */
-export function renderDotSeparatedList(list: readonly MarkupPart[]): Markup {
-  return html`<span class="facts">${spaced(signed(list, whole).map(whole))}</span>`;
+export function renderDotSeparatedList(items: readonly MarkupPart[]): Markup {
+  return html`<span class="facts">${spaced(signed(items, whole).map(whole))}</span>`;
 }

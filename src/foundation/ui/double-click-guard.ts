@@ -57,10 +57,10 @@ function kindOf(element: Element): string {
  * Returns the control that a click on this element activates, or else the closest ancestor with an id or data
  * attribute.
  */
-function pressedAt(hit: Element): Element {
-  const control = hit.closest('button, a, label, summary, select, input, textarea');
+function pressedAt(clicked: Element): Element {
+  const control = clicked.closest('button, a, label, summary, select, input, textarea');
   if (control) return (control instanceof HTMLLabelElement && control.control) || control;
-  let around = hit;
+  let around = clicked;
   while (namesOf(around).length === 0 && around.parentElement && around.parentElement !== document.body)
     around = around.parentElement;
   return around;
@@ -69,17 +69,17 @@ function pressedAt(hit: Element): Element {
 /** Whether a control is made for repeated clicks, such as the close buttons of tabs that move up. */
 const isForMore = (element: Element): boolean => element.closest('[data-more-presses]') !== null;
 
-function thingAt(hit: Element): Thing {
-  const element = pressedAt(hit);
+function thingAt(clicked: Element): Thing {
+  const element = pressedAt(clicked);
   const kind = kindOf(element);
   const rows = kind === '' ? [] : [...document.querySelectorAll(kind)].map(({ parentElement }) => parentElement);
   return { element, layer: element.closest('body > *'), kind, rows: new Set(rows).size, isForMore: isForMore(element) };
 }
 
 /** Whether a click there would hit the same control as the first one, even if it was rendered again. */
-function isStill(first: Thing, hit: Element | null): boolean {
-  if (!hit) return false;
-  const now = thingAt(hit);
+function isStill(first: Thing, clicked: Element | null): boolean {
+  if (!clicked) return false;
+  const now = thingAt(clicked);
   if (first.isForMore && now.isForMore) return true;
   const same =
     now.element === first.element || (now.kind !== '' && now.kind === first.kind && now.layer === first.layer);
@@ -90,8 +90,8 @@ function isStill(first: Thing, hit: Element | null): boolean {
  * Whether an event follows a click too closely. If a sheet has opened or closed since, `minReadingMs` milliseconds must
  * have passed after that.
  */
-function soonAfter({ at }: Press, { timeStamp }: Event, unread: number): boolean {
-  return timeStamp - at < AGAIN_MS || timeStamp - changedAt() < unread;
+function soonAfter({ at }: Press, { timeStamp }: Event, minReadingMs: number): boolean {
+  return timeStamp - at < AGAIN_MS || timeStamp - changedAt() < minReadingMs;
 }
 
 /**
@@ -140,16 +140,16 @@ function onPointer(event: MouseEvent): void {
   const { target, clientX: x, clientY: y, timeStamp, type } = event;
   // Clicks without a pointer come from the keyboard, a screen reader or the app itself.
   if (!(target instanceof Element) || (type === 'click' && event.detail === 0)) return;
-  const hit = last?.hit;
+  const clicked = last?.hit;
   if (
     last &&
-    hit &&
-    timeStamp - Math.max(hit.began, changedAt()) < HURRY_MS &&
-    Math.hypot(x - hit.x, y - hit.y) < NEAR_PX &&
+    clicked &&
+    timeStamp - Math.max(clicked.began, changedAt()) < HURRY_MS &&
+    Math.hypot(x - clicked.x, y - clicked.y) < NEAR_PX &&
     isAgain(last, event) &&
     // Other controls that were there before can be clicked at once.
-    !isStill(hit.on, target) &&
-    !isStill(hit.on, document.elementFromPoint(hit.x, hit.y))
+    !isStill(clicked.on, target) &&
+    !isStill(clicked.on, document.elementFromPoint(clicked.x, clicked.y))
   ) {
     drop(event);
     // A third click right after an ignored one is compared with the second.

@@ -10,8 +10,8 @@ interface Words {
   more?: MarkupPart;
 }
 
-export function emptyState(sign: string, { title, text, more }: Words): Markup {
-  return html`<div class="empty">${icon(sign)}${title && html`<h3>${title}</h3>`}${text && html`<p>${text}</p>`}${more}</div>`;
+export function emptyState(iconName: string, { title, text, more }: Words): Markup {
+  return html`<div class="empty">${icon(iconName)}${title && html`<h3>${title}</h3>`}${text && html`<p>${text}</p>`}${more}</div>`;
 }
 
 /** Renders the placeholder while the data is loading. */

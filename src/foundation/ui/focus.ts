@@ -15,8 +15,8 @@ export function focusUnlessTyping(field: HTMLElement | null): void {
 }
 
 /** Makes a long text without controls focusable, because it couldn't be scrolled with the keyboard otherwise. */
-export function makeKeyboardScrollable(part: HTMLElement): void {
-  if (part.scrollHeight > part.clientHeight && !part.querySelector(FOCUSABLE)) part.tabIndex = 0;
+export function makeKeyboardScrollable(element: HTMLElement): void {
+  if (element.scrollHeight > element.clientHeight && !element.querySelector(FOCUSABLE)) element.tabIndex = 0;
 }
 
 /** The topmost sheet, or the page if none is open. */
@@ -39,9 +39,9 @@ export function restoreFocus(dialog: Element, opener: Element | null): void {
 
 /** Keeps the Tab key within the dialog. */
 export function trapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
-  const stops = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(takesFocus);
-  const first = stops[0];
-  const last = stops.at(-1);
+  const focusable = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(takesFocus);
+  const first = focusable[0];
+  const last = focusable.at(-1);
   if (!first || !last) {
     event.preventDefault();
     focusDialog(dialog);
@@ -59,15 +59,15 @@ export function trapFocus(dialog: HTMLElement, event: KeyboardEvent): void {
  * Preserves the focus while an area is rendered again. Call it before, and the returned function after that: it focuses
  * the element at the same position as the previously focused one.
  */
-export function preserveFocus(place: string): () => void {
-  const stops = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(`${place} :is(${FOCUSABLE})`)];
+export function preserveFocus(selector: string): () => void {
+  const focusable = (): HTMLElement[] => [...document.querySelectorAll<HTMLElement>(`${selector} :is(${FOCUSABLE})`)];
   const before = document.activeElement;
-  const at = before && before !== document.body ? stops().findIndex((stop) => stop === before) : -1;
+  const at = before && before !== document.body ? focusable().findIndex((stop) => stop === before) : -1;
   return () => {
     if (!before || at < 0) return;
     // An element that was moved into the new markup loses the focus, and gets it back here.
     if (before.isConnected && document.activeElement !== document.body) return;
-    const now = before.isConnected && before instanceof HTMLElement ? before : stops()[at];
+    const now = before.isConnected && before instanceof HTMLElement ? before : focusable()[at];
     if (now?.tagName !== before.tagName) return;
     now.focus({ preventScroll: true });
     if (before instanceof HTMLInputElement && now instanceof HTMLInputElement && before.selectionStart !== null) {

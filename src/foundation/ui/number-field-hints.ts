@@ -43,10 +43,10 @@ export function readNumberField(field: HTMLInputElement): string {
  */
 export function showParsedNumber(field: HTMLInputElement): void {
   const number = readNumberField(field);
-  const doubt =
+  const readings =
     getAmbiguousAmountReadings(field.value, field.dataset['money']) ??
     ('sure' in field.dataset && getAmbiguousReadings(number));
-  say(field, doubt ? `${doubt.join(' / ')}?` : describeParsedNumber(number));
+  say(field, readings ? `${readings.join(' / ')}?` : describeParsedNumber(number));
   if (!watching) watch();
 }
 

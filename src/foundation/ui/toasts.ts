@@ -17,30 +17,37 @@ const waiting = new Map<string, () => unknown>();
 on('lock:open', () => {
   const all = [...waiting.values()];
   waiting.clear();
-  for (const tell of all) tell();
+  for (const showAgain of all) showAgain();
 });
 
 const isCovered = (): boolean => Boolean(QZ.lock?.isLocked());
 
 /** Keeps only the last of several alerts, because all alerts are listed in their history. */
-function wait(message: string, kind: ToastKind, tell: () => unknown): void {
-  waiting.set(kind === 'alert' ? kind : message, tell);
+function wait(message: string, kind: ToastKind, showAgain: () => unknown): void {
+  waiting.set(kind === 'alert' ? kind : message, showAgain);
 }
 
-function show(message: string, kind: ToastKind, ms: number, press?: () => void, waits = true): HTMLElement {
+function show(
+  message: string,
+  kind: ToastKind,
+  ms: number,
+  onClick?: () => void,
+  isRepeatedAfterUnlock = true,
+): HTMLElement {
   const name = ICONS[kind];
-  const text = press ? html`<button type="button">${message}</button>` : html`<span>${message}</span>`;
+  const text = onClick ? html`<button type="button">${message}</button>` : html`<span>${message}</span>`;
   const element = el(
     html`<div class="toast ${kind}" ${kind === 'err' && html`role="alert"`}>${name && icon(name)}${text}</div>`,
   );
-  if (press)
+  if (onClick)
     element.addEventListener('click', () => {
       element.remove();
-      press();
+      onClick();
     });
   $('#toast-root')?.append(element);
   const end = (): void => {
-    if (waits && isCovered() && element.isConnected) wait(message, kind, () => show(message, kind, ms, press));
+    if (isRepeatedAfterUnlock && isCovered() && element.isConnected)
+      wait(message, kind, () => show(message, kind, ms, onClick));
     element.classList.add('out');
     setTimeout(() => element.remove(), 320);
   };
@@ -55,10 +62,10 @@ function show(message: string, kind: ToastKind, ms: number, press?: () => void, 
  * Shows a short message for a few seconds. With `press`, a click on it calls that function. Screen readers read the
  * message aloud.
  */
-export function toast(message: string, kind: ToastKind = '', ms = USUAL_MS, press?: () => void): void {
-  const tell = (): unknown => show(message, kind, ms || USUAL_MS, press);
-  if (isCovered()) wait(message, kind, tell);
-  else tell();
+export function toast(message: string, kind: ToastKind = '', ms = USUAL_MS, onClick?: () => void): void {
+  const showAgain = (): unknown => show(message, kind, ms || USUAL_MS, onClick);
+  if (isCovered()) wait(message, kind, showAgain);
+  else showAgain();
 }
 
 /**

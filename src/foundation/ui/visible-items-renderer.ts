@@ -12,10 +12,10 @@ export class VisibleItemsRenderer {
   private readonly pieces = new Map<HTMLElement, boolean>();
   private readonly observer = new IntersectionObserver((entries) => {
     for (const { target, isIntersecting } of entries) {
-      const piece = target as HTMLElement;
-      if (!this.pieces.has(piece)) continue;
-      this.pieces.set(piece, isIntersecting);
-      if (isIntersecting) this.fill(piece);
+      const item = target as HTMLElement;
+      if (!this.pieces.has(item)) continue;
+      this.pieces.set(item, isIntersecting);
+      if (isIntersecting) this.fill(item);
     }
   });
 
@@ -26,24 +26,24 @@ export class VisibleItemsRenderer {
    * Returns an empty placeholder for the item's markup. `render` fills it after the list itself was rendered with
    * `renew`.
    */
-  readonly later = (key: string, write: () => Markup): null => {
-    this.latest.set(key, write);
+  readonly later = (key: string, renderMarkup: () => Markup): null => {
+    this.latest.set(key, renderMarkup);
     return null;
   };
 
   draw(root: Element): void {
-    for (const piece of this.pieces.keys()) {
-      if (piece.isConnected) continue;
-      this.pieces.delete(piece);
-      this.observer.unobserve(piece);
+    for (const item of this.pieces.keys()) {
+      if (item.isConnected) continue;
+      this.pieces.delete(item);
+      this.observer.unobserve(item);
     }
-    for (const piece of $$(`[data-${this.mark}]`, root)) {
-      const known = this.pieces.get(piece);
+    for (const item of $$(`[data-${this.mark}]`, root)) {
+      const known = this.pieces.get(item);
       if (known === undefined) {
-        this.pieces.set(piece, false);
-        this.observer.observe(piece);
+        this.pieces.set(item, false);
+        this.observer.observe(item);
       }
-      if (known !== false || !piece.hasChildNodes()) this.fill(piece);
+      if (known !== false || !item.hasChildNodes()) this.fill(item);
     }
   }
 
@@ -51,8 +51,8 @@ export class VisibleItemsRenderer {
     this.observer.disconnect();
   }
 
-  private fill(piece: HTMLElement): void {
-    const write = this.latest.get(piece.dataset[this.mark] ?? '');
-    if (write) renew(piece, write());
+  private fill(item: HTMLElement): void {
+    const renderMarkup = this.latest.get(item.dataset[this.mark] ?? '');
+    if (renderMarkup) renew(item, renderMarkup());
   }
 }

@@ -7,33 +7,33 @@ import type { SignedFetch, Holding, KeyPermissions } from '../link/types';
 import { get } from './get';
 import { type PairPrices, usd } from './pairs';
 
-async function account(ask: SignedFetch): Promise<ResponseRow> {
-  return recordOrEmpty(await get(ask, '/api/v3/account', 'omitZeroBalances=true'));
+async function account(signedFetch: SignedFetch): Promise<ResponseRow> {
+  return recordOrEmpty(await get(signedFetch, '/api/v3/account', 'omitZeroBalances=true'));
 }
 
 /**
  * Null if Binance refuses to return the permissions, as it does for the keys of some brokers. After a timeout an error
  * is thrown instead, because the key might allow withdrawals.
  */
-async function restrictions(ask: SignedFetch): Promise<ResponseRow | null> {
+async function restrictions(signedFetch: SignedFetch): Promise<ResponseRow | null> {
   try {
-    const told = recordOrEmpty(await get(ask, '/sapi/v1/account/apiRestrictions'));
-    if (typeof told['enableWithdrawals'] !== 'boolean') throw createBadResponseError(200);
-    return told;
+    const restrictions = recordOrEmpty(await get(signedFetch, '/sapi/v1/account/apiRestrictions'));
+    if (typeof restrictions['enableWithdrawals'] !== 'boolean') throw createBadResponseError(200);
+    return restrictions;
   } catch (error) {
     if (isRefusal(error)) return null;
     throw error;
   }
 }
 
-export async function check(ask: SignedFetch): Promise<KeyPermissions> {
-  const [{ uid }, rights] = await Promise.all([account(ask), restrictions(ask)]);
-  const may = (right: string): boolean => rights?.[right] === true;
+export async function check(signedFetch: SignedFetch): Promise<KeyPermissions> {
+  const [{ uid }, rights] = await Promise.all([account(signedFetch), restrictions(signedFetch)]);
+  const hasRight = (right: string): boolean => rights?.[right] === true;
   return {
     known: rights !== null,
-    withdraw: may('enableWithdrawals'),
-    trade: ['enableSpotAndMarginTrading', 'enableFutures', 'enableMargin'].some(may),
-    ip: may('ipRestrict'),
+    withdraw: hasRight('enableWithdrawals'),
+    trade: ['enableSpotAndMarginTrading', 'enableFutures', 'enableMargin'].some(hasRight),
+    ip: hasRight('ipRestrict'),
     uid: toText(uid),
   };
 }
@@ -43,8 +43,11 @@ function outOfEarn(code: string, px: PairPrices): string {
   return /^LD.{2,}/.test(code) && !usd(code, px) ? code.slice(2) : code;
 }
 
-export async function holdings(ask: SignedFetch, prices: PairPrices | Promise<PairPrices> = null): Promise<Holding[]> {
-  const [{ balances }, px] = await Promise.all([account(ask), prices]);
+export async function holdings(
+  signedFetch: SignedFetch,
+  prices: PairPrices | Promise<PairPrices> = null,
+): Promise<Holding[]> {
+  const [{ balances }, px] = await Promise.all([account(signedFetch), prices]);
   if (!Array.isArray(balances)) throw createBadResponseError(200);
   const rows = toRows(balances)
     .map(

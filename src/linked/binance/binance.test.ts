@@ -16,14 +16,14 @@ const balances = (units: Record<string, number>) => () => ({
 const deposit = (more = {}) => ({ id: 'a', coin: 'BTC', amount: '1', status: 1, insertTime: day(9), ...more });
 
 function account(replies: Record<string, Reply>) {
-  const { ask, asked } = exchange({ 'v3/account': balances({ USDT: 5 }), ...replies });
-  const source = { ask, prices, refused: {}, turn: createTradePageLimiter() };
+  const { ask: signedFetch, asked } = exchange({ 'v3/account': balances({ USDT: 5 }), ...replies });
+  const source = { ask: signedFetch, prices, refused: {}, turn: createTradePageLimiter() };
   async function read(link: AccountLink, deep = false, at = day(10)) {
     const found = await snapshot(source, link, at, deep);
     found.commit?.(link);
     return found;
   }
-  return { ask, asked, read };
+  return { ask: signedFetch, asked, read };
 }
 
 const synced = (more: Partial<AccountLink> = {}): AccountLink => ({
@@ -53,8 +53,8 @@ test.each<[answer: unknown, outcome: unknown]>([
 });
 
 test('a coin in Earn counts as itself, and a balance without its list is no empty one', async () => {
-  const { ask } = account({ 'v3/account': balances({ BTC: 1, LDBTC: 2, LDO: 3, LDUSDT: 4, ODD: 1 }) });
-  const found = (await holdings(ask, prices)).map(({ code, qty, px }) => [code, qty, px]);
+  const { ask: signedFetch } = account({ 'v3/account': balances({ BTC: 1, LDBTC: 2, LDO: 3, LDUSDT: 4, ODD: 1 }) });
+  const found = (await holdings(signedFetch, prices)).map(({ code, qty, px }) => [code, qty, px]);
   expect(found).toEqual([
     ['BTC', 3, 100],
     ['LDO', 3, 2],

@@ -58,12 +58,12 @@ export function within(all: readonly AccountMove[], since: EpochMilliseconds, un
 }
 
 /** Null if the key may not read the list. */
-async function list(ask: SignedFetch, path: string, query: string): Promise<ResponseRow[] | null> {
+async function list(signedFetch: SignedFetch, path: string, query: string): Promise<ResponseRow[] | null> {
   try {
-    const body = await get(ask, path, query).catch(async (error: unknown) => {
+    const body = await get(signedFetch, path, query).catch(async (error: unknown) => {
       if (!isRateLimited(error)) throw error;
       await pause(RETRY_MS);
-      return get(ask, path, query);
+      return get(signedFetch, path, query);
     });
     if (!Array.isArray(body)) throw createBadResponseError(200);
     return toRows(body).filter(({ walletType }) => parseNumberOrZero(walletType) !== FUNDING_WALLET);
@@ -123,15 +123,15 @@ function told(
 }
 
 export async function moves(
-  ask: SignedFetch,
+  signedFetch: SignedFetch,
   since: EpochMilliseconds,
   until: EpochMilliseconds,
 ): Promise<DepositsAndWithdrawals> {
   const from = Math.max(since, until - WINDOW);
   const query = `${buildTimeRangeQuery(from, until)}&limit=1000`;
   const [deposits, withdrawals] = await Promise.all([
-    list(ask, '/sapi/v1/capital/deposit/hisrec', query),
-    list(ask, '/sapi/v1/capital/withdraw/history', query),
+    list(signedFetch, '/sapi/v1/capital/deposit/hisrec', query),
+    list(signedFetch, '/sapi/v1/capital/withdraw/history', query),
   ]);
   const all = [
     ...(deposits ?? []).filter((row) => isIn(CREDITED, row)).map(deposit),
@@ -145,12 +145,12 @@ export async function moves(
 }
 
 export async function movesDeep(
-  ask: SignedFetch,
+  signedFetch: SignedFetch,
   at: EpochMilliseconds,
 ): Promise<DepositsAndWithdrawals & { from: EpochMilliseconds }> {
   const read: DepositsAndWithdrawals[] = [];
   for (let k = 0; k < WINDOWS; k++) {
-    const part = await moves(ask, at - (k + 1) * WINDOW, at - k * WINDOW);
+    const part = await moves(signedFetch, at - (k + 1) * WINDOW, at - k * WINDOW);
     read.push(part);
     if (k === 0 && !part.okIn && !part.okOut) break;
   }

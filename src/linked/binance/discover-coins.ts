@@ -21,11 +21,11 @@ const RECORDS: readonly (readonly [path: string, query: string, codes: (body: Re
 ];
 
 /** Lists that the key may not read, or that the native host doesn't allow, are skipped. */
-export async function discoverCoins(ask: SignedFetch): Promise<string[]> {
+export async function discoverCoins(signedFetch: SignedFetch): Promise<string[]> {
   const found = await Promise.all(
     RECORDS.map(async ([path, query, codes]) => {
       try {
-        return codes(recordOrEmpty(await get(ask, path, query)));
+        return codes(recordOrEmpty(await get(signedFetch, path, query)));
       } catch (error) {
         if (isRefusal(error) || ['denied', 'bad'].includes(getLinkErrorCode(error))) return [];
         throw error;

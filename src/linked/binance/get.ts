@@ -35,8 +35,8 @@ const BN_ERR = new Map([
 const OF_THE_KEY = new Set([-2014, -2015, -2008, -1022, -1002]);
 
 /** Creates an error with a text for the user from an error response of Binance. */
-export function bnErr(answer: unknown, status: number): LinkError {
-  const { code, msg } = recordOrEmpty(answer);
+export function bnErr(response: unknown, status: number): LinkError {
+  const { code, msg } = recordOrEmpty(response);
   const phrase = BN_ERR.get(status) ?? BN_ERR.get(parseNumberOrZero(code));
   return new LinkError(phrase ? T(phrase) : toText(msg, `HTTP ${status}`), `binance${toText(code)}`, {
     status,
@@ -45,14 +45,14 @@ export function bnErr(answer: unknown, status: number): LinkError {
   });
 }
 
-export function isErrorResponse(answer: unknown, status: number): boolean {
-  return status >= 400 || parseNumberOrZero(recordOrEmpty(answer)['code']) < 0;
+export function isErrorResponse(response: unknown, status: number): boolean {
+  return status >= 400 || parseNumberOrZero(recordOrEmpty(response)['code']) < 0;
 }
 
-export async function get(ask: SignedFetch, path: string, query = ''): Promise<object> {
-  const { status, json } = await ask({ path, query }).catch((error: unknown) => {
+export async function get(signedFetch: SignedFetch, path: string, query = ''): Promise<object> {
+  const { status, json } = await signedFetch({ path, query }).catch((error: unknown) => {
     if (getLinkErrorCode(error) !== 'net') throw error;
-    return ask({ path, query, host: HOSTS[1] });
+    return signedFetch({ path, query, host: HOSTS[1] });
   });
   // An error page without JSON comes from a firewall and says nothing about the key.
   if (isErrorResponse(json, status) && (json || BN_ERR.has(status) || status >= 500)) throw bnErr(json, status);

@@ -41,10 +41,10 @@ export async function market(): Promise<typeof known> {
 }
 
 /** The pairs in which a coin can be traded against the quote currencies. */
-export function pairs(code: string, px: PairPrices): TradingPair[] {
+export function pairs(code: string, prices: PairPrices): TradingPair[] {
   if (code === 'USDT') return [];
   const all = QUOTES.filter((q) => q !== code).map((q) => ({ sym: code + q, b: code, q }));
-  return all.filter(({ sym, q }) => (px ? px.has(sym) : q === 'USDT'));
+  return all.filter(({ sym, q }) => (prices ? prices.has(sym) : q === 'USDT'));
 }
 
 /** Splits the symbol of a pair. Returns an empty list for other symbols. */
@@ -54,8 +54,13 @@ export function parsePairSymbol(sym: string): TradingPair[] {
 }
 
 /** The price of a coin in dollars, or 0 if the list doesn't contain it. */
-export function usd(code: string, px: PairPrices): number {
+export function usd(code: string, prices: PairPrices): number {
   if (USD_LIKE.has(code)) return 1;
-  const of = (sym: string): number => Math.max(0, px?.get(sym) ?? 0);
-  return of(`${code}USDT`) || of(`${code}USDC`) || of(`${code}FDUSD`) || of(`${code}BTC`) * of('BTCUSDT');
+  const getPrice = (sym: string): number => Math.max(0, prices?.get(sym) ?? 0);
+  return (
+    getPrice(`${code}USDT`) ||
+    getPrice(`${code}USDC`) ||
+    getPrice(`${code}FDUSD`) ||
+    getPrice(`${code}BTC`) * getPrice('BTCUSDT')
+  );
 }

@@ -57,19 +57,19 @@ function movedCoins(held: readonly Holding[], before: ReadonlyMap<string, number
  * `unknown`.
  */
 async function newTrades(
-  { ask, turn = createTradePageLimiter(), progress }: BinanceSource,
+  { ask: signedFetch, turn: waitForPage = createTradePageLimiter(), progress: onProgress }: BinanceSource,
   wanted: readonly TradingPair[],
   cursors: Map<string, number>,
   unknown: Set<string>,
 ): Promise<Trade[]> {
-  const paced: SignedFetch = (request) => turn().then(() => ask(request));
+  const limitedFetch: SignedFetch = (request) => waitForPage().then(() => signedFetch(request));
   const each = [...new Map(wanted.map((pair) => [pair.sym, pair])).values()].filter(({ sym }) => !unknown.has(sym));
   let read = 0;
   const found = await poolFailFast(each, 3, async (pair) => {
-    progress?.(read++ / each.length);
+    onProgress?.(read++ / each.length);
     const cursor = cursors.get(pair.sym) ?? -1;
     try {
-      const list = await trades(paced, pair, cursor + 1);
+      const list = await trades(limitedFetch, pair, cursor + 1);
       cursors.set(
         pair.sym,
         list.reduce((last, { n = -1 }) => Math.max(last, n), cursor),
@@ -93,23 +93,23 @@ function costsBefore(all: readonly Trade[], from: EpochMilliseconds): Map<string
   return new Map([...new Set(earlier.map(({ base }) => base))].map((code) => [code, avgCost(earlier, code) ?? 0]));
 }
 
-async function wholeMoves({ ask, refused }: BinanceSource, at: EpochMilliseconds) {
-  const { moves: own, refused: sentBack, from, ok } = await movesDeep(ask, at);
-  const between = (await transfers(ask, from, at, refused)).moves;
+async function wholeMoves({ ask: signedFetch, refused: refusedLists }: BinanceSource, at: EpochMilliseconds) {
+  const { moves: own, refused: sentBack, from, ok } = await movesDeep(signedFetch, at);
+  const between = (await transfers(signedFetch, from, at, refusedLists)).moves;
   return { moves: [...own, ...between], refused: sentBack, from, movesOk: ok };
 }
 
 /** If the request fails temporarily, the balances are still used, and `unread` makes the next reading try again. */
 async function recentMoves(
-  { ask, refused }: BinanceSource,
+  { ask: signedFetch, refused: refusedLists }: BinanceSource,
   since: EpochMilliseconds,
   at: EpochMilliseconds,
 ): Promise<Pick<LinkedAccountSnapshot, 'moves' | 'refused'> & { unread?: EpochMilliseconds }> {
   let own: Pick<LinkedAccountSnapshot, 'moves' | 'refused'> = { moves: [] };
   try {
     // Late deposits and refused withdrawals have the time at which they were requested, so the span begins earlier.
-    own = await moves(ask, since - MAX_TRANSIT_TIME, at);
-    const between = (await transfers(ask, since, at, refused)).moves;
+    own = await moves(signedFetch, since - MAX_TRANSIT_TIME, at);
+    const between = (await transfers(signedFetch, since, at, refusedLists)).moves;
     return { moves: [...own.moves, ...between], refused: own.refused };
   } catch (error) {
     if (!isTransient(error)) throw error;
@@ -121,25 +121,28 @@ export async function snapshot(
   source: BinanceSource,
   link: AccountLink,
   at: EpochMilliseconds,
-  deep: boolean,
+  isWholeHistory: boolean,
 ): Promise<LinkedAccountSnapshot> {
   const [held, px] = await Promise.all([holdings(source.ask, source.prices), source.prices]);
-  const whole = deep ? await wholeMoves(source, at) : null;
+  const allMoves = isWholeHistory ? await wholeMoves(source, at) : null;
   const changed = movedCoins(held, toNumberMap(link.bal));
   const since = Math.min(getReadingStart(link), parseNonNegativeNumber(link.unread) || Infinity);
   const isDue = changed.length > 0 || link.unread || at - parseNonNegativeNumber(link.lastOk) > AWAY;
-  const due = !whole && since > 0 && isDue;
-  const recent = due ? await recentMoves(source, since, at) : null;
+  const mustFetchMoves = !allMoves && since > 0 && isDue;
+  const recent = mustFetchMoves ? await recentMoves(source, since, at) : null;
   // A coin that was bought and withdrawn since the last reading isn't in the balances.
   const passed = recent?.moves.flatMap(({ code, ts }) => (ts > since && !changed.includes(code) ? code : [])) ?? [];
-  const moved = whole
-    ? [...[...held, ...whole.moves].map(({ code }) => code), ...changed, ...(await discoverCoins(source.ask))]
+  const moved = allMoves
+    ? [...[...held, ...allMoves.moves].map(({ code }) => code), ...changed, ...(await discoverCoins(source.ask))]
     : [...changed, ...passed];
 
   // A coin that was bought and sold since the last reading has only changed the balance of the coin that paid for it.
   const traded = [...toNumberMap(link.cur)].flatMap(([sym, last]) => (last >= 0 ? parsePairSymbol(sym) : []));
-  const wanted = [...moved.flatMap((code) => pairs(code, px)), ...traded.filter(({ q }) => deep || moved.includes(q))];
-  const cursors = toNumberMap(deep ? null : link.cur);
+  const wanted = [
+    ...moved.flatMap((code) => pairs(code, px)),
+    ...traded.filter(({ q }) => isWholeHistory || moved.includes(q)),
+  ];
+  const cursors = toNumberMap(isWholeHistory ? null : link.cur);
   const unknown = new Set(Array.isArray(link.bad) ? link.bad : []);
   const found = await newTrades(source, wanted, cursors, unknown);
 
@@ -150,7 +153,7 @@ export async function snapshot(
     trades: found.map((trade) => (trade.ts > at ? { ...trade, ts: at } : trade)),
     moves: recent?.moves ?? [],
     refused: recent?.refused ?? [],
-    ...(whole && { ...whole, deep, costs: costsBefore(found, whole.from) }),
+    ...(allMoves && { ...allMoves, deep: isWholeHistory, costs: costsBefore(found, allMoves.from) }),
     commit(into) {
       into.cur = Object.fromEntries(cursors);
       into.bad = [...unknown].slice(-UNKNOWN_KEPT);

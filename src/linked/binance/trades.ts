@@ -30,10 +30,10 @@ function tradeOf({ sym, b, q }: TradingPair, row: ResponseRow): Trade {
   };
 }
 
-export async function trades(ask: SignedFetch, pair: TradingPair, fromId = 0): Promise<Trade[]> {
+export async function trades(signedFetch: SignedFetch, pair: TradingPair, fromId = 0): Promise<Trade[]> {
   const all: Trade[] = [];
   for (let read = 0, from = Math.max(0, Math.floor(fromId)); read < MOST_PAGES; read++) {
-    const page = toRows(await get(ask, '/api/v3/myTrades', `symbol=${pair.sym}&fromId=${from}&limit=${PAGE}`));
+    const page = toRows(await get(signedFetch, '/api/v3/myTrades', `symbol=${pair.sym}&fromId=${from}&limit=${PAGE}`));
     all.push(...page.map((row) => tradeOf(pair, row)));
     if (page.length < PAGE) break;
     from = (all.at(-1)?.n ?? 0) + 1;

@@ -58,9 +58,11 @@ function windows(since: EpochMilliseconds, until: EpochMilliseconds): string[] {
   return spans;
 }
 
-async function withBroker(ask: SignedFetch, kind: Kind, span: string): Promise<AccountMove[]> {
+async function withBroker(signedFetch: SignedFetch, kind: Kind, span: string): Promise<AccountMove[]> {
   const { type, side, master, other } = BROKER[kind];
-  const rows = toRows(await get(ask, '/sapi/v1/sub-account/transfer/subUserHistory', `type=${type}&${span}&limit=500`));
+  const rows = toRows(
+    await get(signedFetch, '/sapi/v1/sub-account/transfer/subUserHistory', `type=${type}&${span}&limit=500`),
+  );
   return rows
     .filter((row) => toText(row['status'], 'SUCCESS') === 'SUCCESS' && toText(row[side], 'SPOT') === 'SPOT')
     .map(({ tranId, time, asset, qty, counterParty }) => ({
@@ -75,13 +77,13 @@ async function withBroker(ask: SignedFetch, kind: Kind, span: string): Promise<A
 }
 
 async function betweenWallets(
-  ask: SignedFetch,
+  signedFetch: SignedFetch,
   [type, kind, note]: (typeof XFER_TYPES)[number],
   span: string,
 ): Promise<AccountMove[]> {
   const rows: ResponseRow[] = [];
   for (let page = 1; page <= MOST_PAGES && rows.length === (page - 1) * PAGE; page++) {
-    const body = await get(ask, '/sapi/v1/asset/transfer', `type=${type}&${span}&size=${PAGE}&current=${page}`);
+    const body = await get(signedFetch, '/sapi/v1/asset/transfer', `type=${type}&${span}&size=${PAGE}&current=${page}`);
     rows.push(...toRows(recordOrEmpty(body)['rows']));
   }
   return rows
@@ -99,37 +101,37 @@ async function betweenWallets(
 
 /** If the key may not read a list, the result says so. Temporary failures are thrown. */
 export async function transfers(
-  ask: SignedFetch,
+  signedFetch: SignedFetch,
   since: EpochMilliseconds,
   until: EpochMilliseconds,
-  refused: RefusedLists = {},
+  refusedLists: RefusedLists = {},
 ) {
   const found: AccountMove[] = [];
 
   /** Returns whether the whole list was read. */
-  async function walk(
+  async function readList(
     list: keyof RefusedLists,
     from: EpochMilliseconds,
     read: (span: string) => Promise<AccountMove[]>,
   ): Promise<boolean> {
-    if (!isOlderThan(refused[list], DAY)) return false;
+    if (!isOlderThan(refusedLists[list], DAY)) return false;
     try {
       for (const span of windows(from, until)) found.push(...(await read(span)));
       return true;
     } catch (error) {
       if (!isRefusal(error) && getLinkErrorCode(error) !== 'denied') throw error;
-      refused[list] = Date.now();
+      refusedLists[list] = Date.now();
       return false;
     }
   }
 
   // Incoming transfers are only used if the outgoing ones can be read too.
   const okSub =
-    (await walk('sub', since, (span) => withBroker(ask, 'out', span))) &&
-    (await walk('sub', since, (span) => withBroker(ask, 'in', span)));
-  const kept = Math.max(since, until - WALLETS_KEPT);
+    (await readList('sub', since, (span) => withBroker(signedFetch, 'out', span))) &&
+    (await readList('sub', since, (span) => withBroker(signedFetch, 'in', span)));
+  const earliest = Math.max(since, until - WALLETS_KEPT);
   const types = await poolFailFast(XFER_TYPES, 2, (type) =>
-    walk('uni', kept, (span) => betweenWallets(ask, type, span)),
+    readList('uni', earliest, (span) => betweenWallets(signedFetch, type, span)),
   );
   const okUni = types.every(Boolean);
   return { moves: within(found, since, until).toSorted((a, b) => a.ts - b.ts), okSub, okUni, ok: okSub && okUni };

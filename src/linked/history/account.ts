@@ -28,8 +28,8 @@ export function getOpIdSuffix(link: AccountLink, { id }: Operation): string {
 }
 
 /** Sets the time of an operation, and its day in the time zone of the settings. */
-export function stamp(op: Omit<Operation, 'd' | 't'>, t: EpochMilliseconds): Operation {
-  return Object.assign(op, { t, d: isoAt(t), time: fmtTime(t, false) });
+export function stamp(op: Omit<Operation, 'd' | 't'>, time: EpochMilliseconds): Operation {
+  return Object.assign(op, { t: time, d: isoAt(time), time: fmtTime(time, false) });
 }
 
 /** Returns the asset of a coin of the account and creates it if necessary. */
@@ -103,11 +103,11 @@ export class Account {
   }
 
   /** The closing price of a past day, or 0 if it isn't known. Before the first candle, its close is used. */
-  closeOn(code: string, moment: EpochMilliseconds): number {
-    if (isoAt(moment) >= this.today) return 0;
+  closeOn(code: string, time: EpochMilliseconds): number {
+    if (isoAt(time) >= this.today) return 0;
     const candles = this.snapshot.closes?.get(code) ?? [];
-    const candle = candles.findLast(({ t }) => t <= moment) ?? candles[0];
-    return candle && moment - candle.t < CLOSE_HOLDS ? candle.c : 0;
+    const candle = candles.findLast(({ t }) => t <= time) ?? candles[0];
+    return candle && time - candle.t < CLOSE_HOLDS ? candle.c : 0;
   }
 
   /**
@@ -115,11 +115,11 @@ export class Account {
    * price, the change since then would count as income of that day. Returns 0 if the closing prices couldn't be loaded;
    * the diary then looks up the price itself, also later when the market has no candles for the coin any more.
    */
-  pxOn(code: string, moment: EpochMilliseconds): number {
+  pxOn(code: string, time: EpochMilliseconds): number {
     const { closes } = this.snapshot;
-    const isEarlier = !USD_LIKE.has(code) && isoAt(moment) < this.today;
-    const isUntold = isEarlier && ((closes && !closes.has(code)) || this.unpriced.has(moment));
-    return this.closeOn(code, moment) || (isUntold ? 0 : this.pxNow(code));
+    const isEarlier = !USD_LIKE.has(code) && isoAt(time) < this.today;
+    const isPriceUnknown = isEarlier && ((closes && !closes.has(code)) || this.unpriced.has(time));
+    return this.closeOn(code, time) || (isPriceUnknown ? 0 : this.pxNow(code));
   }
 
   /** Stores the account's own price, for assets without a quote in the app. */

@@ -49,10 +49,10 @@ interface Known {
  * between wallets after half a year and the trades of closed pairs. They are kept with their prices, unless an older
  * version of the app stored them with other ids. The history of a wallet is always rebuilt with closing prices.
  */
-function takenBefore({ link }: Account, { ops, found }: Known): Operation[] {
+function takenBefore({ link }: Account, { ops, found: discrepancies }: Known): Operation[] {
   const isKept =
     !isWallet(link) && (link.ex !== 'binance' || parseNonNegativeNumber(link.hist) >= SIGNED_HISTORY_VERSION);
-  return ops.filter(({ id, api }) => found.has(id) || (isKept && EVENTS.has(api)));
+  return ops.filter(({ id, api }) => discrepancies.has(id) || (isKept && EVENTS.has(api)));
 }
 
 /** Inferred operations keep the price that they had before, because another price would change past income. */
@@ -65,16 +65,17 @@ function asBefore({ link }: Account, ops: readonly Operation[]): (op: Operation)
 }
 
 /** Replaces only the operations in the time span for which the exchange returns data. */
-function wholeHistory(account: Account, known: Known): Change {
+function wholeHistory(account: Account, earlier: Known): Change {
   const { link, snapshot } = account;
   const { at, from = at } = snapshot;
-  const sign = (op: Operation): Operation => (isInferred(op) || isAccountCorrection(op) ? { ...op, run: at } : op);
-  const stay = known.ops.filter(({ api, t }) => !api || t < from).map(sign);
-  const kept = stay.filter(({ api }) => api);
-  const history = historyOps(account, kept, takenBefore(account, known), known.found);
+  const markWithReading = (op: Operation): Operation =>
+    isInferred(op) || isAccountCorrection(op) ? { ...op, run: at } : op;
+  const keptOps = earlier.ops.filter(({ api, t }) => !api || t < from).map(markWithReading);
+  const kept = keptOps.filter(({ api }) => api);
+  const history = historyOps(account, kept, takenBefore(account, earlier), earlier.found);
   return {
-    stay,
-    come: history.ops.map(asBefore(account, known.ops)).map(sign),
+    stay: keptOps,
+    come: history.ops.map(asBefore(account, earlier.ops)).map(markWithReading),
     link: {
       since: at,
       from: (kept.length > 0 && link.from) || history.from,
@@ -104,16 +105,16 @@ function priced(account: Account, ops: Operation[]): Operation[] {
 
 function newEvents(account: Account): Change {
   const { doc, link, snapshot } = account;
-  const stay = priced(account, [...doc.ops]);
+  const keptOps = priced(account, [...doc.ops]);
   const since = parseNonNegativeNumber(link.since);
-  if (!since) return { stay, come: [] };
+  if (!since) return { stay: keptOps, come: [] };
   const told = snapshot.deep
-    ? createEventOps(account, (ts) => getReconciledSince(account) < ts && ts <= since, stay)
+    ? createEventOps(account, (ts) => getReconciledSince(account) < ts && ts <= since, keptOps)
     : [];
   // Trades come first: a correction sets a quantity, so the difference that it has recorded becomes smaller with them.
   const trades = told.filter(({ api }) => api === 'trade');
-  const come = [...trades, ...createEventOps(account, (ts) => since < ts && ts <= snapshot.at, stay)];
-  return { stay, come: [...findBackdatedEvents(account, stay, come), ...come] };
+  const newOps = [...trades, ...createEventOps(account, (ts) => since < ts && ts <= snapshot.at, keptOps)];
+  return { stay: keptOps, come: [...findBackdatedEvents(account, keptOps, newOps), ...newOps] };
 }
 
 /** Corrections come after all other operations of the same time. */
@@ -127,8 +128,8 @@ function corrected(account: Account, ops: Operation[]): Operation[] {
 }
 
 function upToNow(account: Account): Operation[] {
-  const { stay, come } = newEvents(account);
-  return corrected(account, mergeNewOps(account, stay, come));
+  const { stay: keptOps, come: newOps } = newEvents(account);
+  return corrected(account, mergeNewOps(account, keptOps, newOps));
 }
 
 /**
@@ -149,11 +150,11 @@ export function applySnapshot(
   let ops = canTrustEarlierReadings(account) ? upToNow(account) : removeRefusedWithdrawals(account, before);
   if (history) {
     // Computed from the quantities, because two devices may have corrected the same difference.
-    const found: Discrepancies = canTrustEarlierReadings(account)
+    const discrepancies: Discrepancies = canTrustEarlierReadings(account)
       ? findDiscrepancies(account.doc, ops).found
       : new Map();
-    const { stay, come, link: read } = wholeHistory(account, { ops, found });
-    ops = corrected(account, [...stay, ...come]);
+    const { stay: keptOps, come: newOps, link: read } = wholeHistory(account, { ops, found: discrepancies });
+    ops = corrected(account, [...keptOps, ...newOps]);
     Object.assign(link, read);
   }
 

@@ -23,7 +23,7 @@ interface Tried {
 }
 
 /** Calculates the holdings with one more event. */
-type Try = (so: Tried, op: Operation) => Tried;
+type Try = (candidate: Tried, op: Operation) => Tried;
 
 const isNearer = (one: Tried, other: Tried): boolean => one.off < other.off - EPS;
 
@@ -31,7 +31,7 @@ function trying(account: Account, listed: readonly Operation[], ops: readonly Op
   const coins = account
     .coins()
     .map(([code, { id }]) => ({ id, held: account.held(code), price: account.pxNow(code) || 1 }));
-  const offBy = (units: Amounts): number =>
+  const getDifference = (units: Amounts): number =>
     sum(coins, ({ id, held, price }) => Math.abs((units[id] ?? 0) - held) * price);
   // Later corrections are left out, because they may already contain one of the events.
   const since = parseNonNegativeNumber(account.link.since);
@@ -41,25 +41,25 @@ function trying(account: Account, listed: readonly Operation[], ops: readonly Op
   );
   const [index, walked] = [new DiaryIndex(account.doc), copyLedgerState(state)];
   const moves = new Map(listed.map((op) => [op, applyOp(index, op, walked).moves]));
-  const withOne: Try = ({ units: before, taken }, op) => {
+  const addEvent: Try = ({ units: before, taken }, op) => {
     const units = { ...before };
     for (const move of moves.get(op) ?? []) applyMoveToUnits(units, move);
-    return { units, off: offBy(units), taken: [...taken, op] };
+    return { units, off: getDifference(units), taken: [...taken, op] };
   };
-  return [{ units: state.q, off: offBy(state.q), taken: [] }, withOne];
+  return [{ units: state.q, off: getDifference(state.q), taken: [] }, addEvent];
 }
 
 /** Reduces or removes the inferred operation that stood for an event. Returns false if there was none. */
-function takesPlace(stay: Operation[], { type, asset, qty = 0 }: Operation): boolean {
-  const way = type === 'deposit' ? 'deposit' : 'withdraw';
-  const at = stay.findIndex((op) => {
+function takesPlace(keptOps: Operation[], { type, asset, qty = 0 }: Operation): boolean {
+  const inferredType = type === 'deposit' ? 'deposit' : 'withdraw';
+  const at = keptOps.findIndex((op) => {
     const { qty: units = 0 } = op;
-    return isInferred(op) && op.type === way && op.asset === asset && units >= qty - getDustThreshold(units);
+    return isInferred(op) && op.type === inferredType && op.asset === asset && units >= qty - getDustThreshold(units);
   });
-  const madeUp = stay[at];
-  if (!madeUp?.qty) return false;
-  const left = madeUp.qty - qty;
-  stay.splice(at, 1, ...(left > getDustThreshold(madeUp.qty) ? [{ ...madeUp, qty: left }] : []));
+  const inferred = keptOps[at];
+  if (!inferred?.qty) return false;
+  const left = inferred.qty - qty;
+  keptOps.splice(at, 1, ...(left > getDustThreshold(inferred.qty) ? [{ ...inferred, qty: left }] : []));
   return true;
 }
 
@@ -68,27 +68,27 @@ function takesPlace(stay: Operation[], { type, asset, qty = 0 }: Operation): boo
  * only the latest trades. The other events were in the balances already; their deposits and withdrawals replace
  * inferred operations in `keptOps`.
  */
-export function findBackdatedEvents(account: Account, stay: Operation[], come: readonly Operation[]): Operation[] {
-  const ops = [...stay, ...come];
+export function findBackdatedEvents(account: Account, keptOps: Operation[], newOps: readonly Operation[]): Operation[] {
+  const ops = [...keptOps, ...newOps];
   const since = parseNonNegativeNumber(account.link.since);
   const earlier = createEventOps(account, (ts) => since - MAX_TRANSIT_TIME < ts && ts <= since, ops);
   const listed = earlier.filter(({ api, t }) => api !== 'trade' || t > since - DEPOSIT_LOOKBACK);
   if (listed.length === 0) return [];
-  const [now, withOne] = trying(account, listed, ops);
+  const [now, addEvent] = trying(account, listed, ops);
   const moves = listed.filter(({ api }) => api !== 'trade');
-  const withMoves = (so: Tried): Tried => {
-    const more = moves.filter((op) => !so.taken.includes(op)).map((op) => withOne(so, op));
+  const addMoves = (candidate: Tried): Tried => {
+    const more = moves.filter((op) => !candidate.taken.includes(op)).map((op) => addEvent(candidate, op));
     const nearest = more.toSorted((a, b) => a.off - b.off)[0];
-    return nearest && isNearer(nearest, so) ? withMoves(nearest) : so;
+    return nearest && isNearer(nearest, candidate) ? addMoves(nearest) : candidate;
   };
 
-  let best = withMoves(now);
+  let best = addMoves(now);
   let latest = now;
   for (const trade of listed.filter(({ api }) => api === 'trade').toReversed()) {
-    latest = withOne(latest, trade);
-    const found = withMoves(latest);
+    latest = addEvent(latest, trade);
+    const found = addMoves(latest);
     if (isNearer(found, best)) best = found;
   }
   const taken = new Set(best.taken);
-  return listed.filter((op) => taken.has(op) || (op.api !== 'trade' && takesPlace(stay, op)));
+  return listed.filter((op) => taken.has(op) || (op.api !== 'trade' && takesPlace(keptOps, op)));
 }

@@ -25,12 +25,12 @@ export function withoutReconciledTrades(account: Account): Trade[] {
   const { trades, at } = snapshot;
   const last = parseNonNegativeNumber(link.last);
   const events = createEventOps(account, (ts) => getReconciledSince(account) < ts && ts <= at, doc.ops);
-  const late = new Set(events.filter(({ api, t }) => api === 'trade' && t <= last));
-  if (late.size === 0) return trades;
+  const delayed = new Set(events.filter(({ api, t }) => api === 'trade' && t <= last));
+  if (delayed.size === 0) return trades;
 
-  const state = calculateStateAfter(account, [...doc.ops, ...events.filter((op) => !late.has(op))]);
+  const state = calculateStateAfter(account, [...doc.ops, ...events.filter((op) => !delayed.has(op))]);
   const [index, taken] = [new DiaryIndex(doc), copyLedgerState(state)];
-  for (const op of late) applyOp(index, op, taken);
+  for (const op of delayed) applyOp(index, op, taken);
   const changed = account.coins().flatMap(([code, { id }]) => {
     const [before, after] = [state.q[id] ?? 0, taken.q[id] ?? 0];
     const isChanged = !index.isStable(id) && Math.abs(after - before) > getDustThreshold(after);
@@ -39,6 +39,6 @@ export function withoutReconciledTrades(account: Account): Trade[] {
   // If the balances match with these trades, they are new. That happens when a device's clock was ahead at the last
   // reading.
   if (changed.every(({ units, left }) => Math.abs(left) < ELSE * Math.abs(units))) return trades;
-  const ids = new Set([...late].map(({ id }) => id));
+  const ids = new Set([...delayed].map(({ id }) => id));
   return trades.filter(({ id }) => !ids.has(opId(link, 'trade', id)));
 }

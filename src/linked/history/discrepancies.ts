@@ -13,46 +13,50 @@ import { getDustThreshold } from '../link/coins';
 /** By the id of the correction, how many units the account had more than the diary. */
 export type Discrepancies = Map<Operation['id'], number>;
 
-function walk(doc: Diary, ops: Operation[], meet: (correction: Operation, held: number) => Operation): LedgerState {
+function walk(
+  doc: Diary,
+  ops: Operation[],
+  onCorrection: (correction: Operation, held: number) => Operation,
+): LedgerState {
   const index = new DiaryIndex({ ...doc, ops });
   const state = { q: createAmounts(), alloc: copyAllocation({}) };
   for (const op of opsSorted(index.doc))
-    applyOp(index, isAccountCorrection(op) ? meet(op, state.q[op.asset ?? ''] ?? 0) : op, state);
+    applyOp(index, isAccountCorrection(op) ? onCorrection(op, state.q[op.asset ?? ''] ?? 0) : op, state);
   return state;
 }
 
 /** Also returns the holdings after all operations. */
 export function findDiscrepancies(doc: Diary, ops = doc.ops): { found: Discrepancies; units: Amounts } {
-  const found: Discrepancies = new Map();
+  const discrepancies: Discrepancies = new Map();
   const { q: units } = walk(doc, ops, (op, held) => {
-    found.set(op.id, Number(op.value) - held);
+    discrepancies.set(op.id, Number(op.value) - held);
     return op;
   });
-  return { found, units };
+  return { found: discrepancies, units };
 }
 
 /** Adjusts the quantities of corrections so that each of them results in the given difference. */
-export function applyDiscrepancies(doc: Diary, ops: Operation[], found: Discrepancies): Operation[] {
+export function applyDiscrepancies(doc: Diary, ops: Operation[], discrepancies: Discrepancies): Operation[] {
   if (!ops.some(isAccountCorrection)) return ops;
-  const anew = new Map<Operation, Operation>();
+  const changed = new Map<Operation, Operation>();
   walk(doc, ops, (op, held) => {
-    const value = held + (found.get(op.id) ?? NaN);
+    const value = held + (discrepancies.get(op.id) ?? NaN);
     // A tiny rounding difference isn't a change.
     if (!(Math.abs(value - Number(op.value)) > getDustThreshold(value))) return op;
     const correction = { ...op, value };
-    anew.set(op, correction);
+    changed.set(op, correction);
     return correction;
   });
-  return ops.map((op) => anew.get(op) ?? op);
+  return ops.map((op) => changed.get(op) ?? op);
 }
 
 /**
  * Stores the difference in each correction. It shows later whether the account has changed or another device has
  * changed the operations. Corrections of older versions don't have it.
  */
-export function recordDiscrepancies(ops: Operation[], found: Discrepancies): Operation[] {
+export function recordDiscrepancies(ops: Operation[], discrepancies: Discrepancies): Operation[] {
   return ops.map((op) => {
-    const qty = found.get(op.id);
+    const qty = discrepancies.get(op.id);
     if (qty === undefined || op.qty === undefined || Math.abs(qty - op.qty) <= getDustThreshold(qty)) return op;
     return { ...op, qty };
   });

@@ -41,10 +41,10 @@ function quoteWorth(account: Account, { base, quote, px, ts }: Trade): number {
 /** Both sides have the same value. A fee in a third coin isn't recorded here; the next correction covers it. */
 function coinForCoin(account: Account, id: string, trade: Trade): Unstamped {
   const { base, quote, side, qty, px, fee, feeCcy } = trade;
-  const worth = quoteWorth(account, trade);
+  const quotePrice = quoteWorth(account, trade);
   const sides = [
-    { code: base, asset: account.asset(base), units: qty, price: px * worth },
-    { code: quote, asset: account.asset(quote), units: qty * px, price: worth },
+    { code: base, asset: account.asset(base), units: qty, price: px * quotePrice },
+    { code: quote, asset: account.asset(quote), units: qty * px, price: quotePrice },
   ] as const;
   const [given, got] = side === 'sell' ? sides : [sides[1], sides[0]];
   return {
@@ -55,7 +55,7 @@ function coinForCoin(account: Account, id: string, trade: Trade): Unstamped {
     toAsset: got.asset.id,
     toQty: got.units - (feeCcy === got.code ? fee : 0),
     toCat: account.cat(got.asset),
-    prices: worth ? Object.fromEntries(sides.map(({ asset, price }) => [asset.id, price])) : {},
+    prices: quotePrice ? Object.fromEntries(sides.map(({ asset, price }) => [asset.id, price])) : {},
     api: 'trade',
   };
 }
@@ -74,16 +74,24 @@ function tradeOp(account: Account, trade: Trade): Operation {
 function moveOps(account: Account, { id, ts, code, kind, qty, fee, px, note }: AccountMove): Operation[] {
   const { link } = account;
   const coin = account.asset(code);
-  const of = { asset: coin.id, cat: account.cat(coin) };
+  const assetFields = { asset: coin.id, cat: account.cat(coin) };
   const ops: Unstamped[] = [];
   const price = px || account.pxOn(code, ts);
   if (qty > EPS) {
     const [type, idKind] = kind === 'in' ? (['deposit', 'dep'] as const) : (['withdraw', 'wd'] as const);
-    ops.push({ id: opId(link, idKind, id), type, ...of, qty, price, api: 'move', ...(note && { note: T(note) }) });
+    ops.push({
+      id: opId(link, idKind, id),
+      type,
+      ...assetFields,
+      qty,
+      price,
+      api: 'move',
+      ...(note && { note: T(note) }),
+    });
   }
   if (kind === 'out' && fee > 0) {
     const what = isWallet(link) ? T('Комиссия сети') : T('Комиссия за вывод');
-    ops.push({ id: opId(link, 'wdfee', id), type: 'loss', ...of, qty: fee, price, api: 'fee', note: what });
+    ops.push({ id: opId(link, 'wdfee', id), type: 'loss', ...assetFields, qty: fee, price, api: 'fee', note: what });
   }
   return ops.map((op) => stamp(op, ts));
 }
@@ -100,14 +108,14 @@ export function sortOpsByTime(ops: readonly Operation[]): Operation[] {
  */
 export function createEventOps(
   account: Account,
-  within: (ts: number) => boolean,
-  known: readonly Operation[],
+  isInSpan: (ts: number) => boolean,
+  knownOps: readonly Operation[],
 ): Operation[] {
   const { trades, moves } = account.snapshot;
-  const taken = new Set(known.map(({ id }) => id));
+  const taken = new Set(knownOps.map(({ id }) => id));
   const ops = [
-    ...trades.filter(({ ts }) => within(ts)).map((trade) => tradeOp(account, trade)),
-    ...moves.filter(({ ts }) => within(ts)).flatMap((move) => moveOps(account, move)),
+    ...trades.filter(({ ts }) => isInSpan(ts)).map((trade) => tradeOp(account, trade)),
+    ...moves.filter(({ ts }) => isInSpan(ts)).flatMap((move) => moveOps(account, move)),
   ];
   const isNew = ({ id }: Operation): boolean => taken.size < taken.add(id).size;
   return sortOpsByTime(ops.filter(isNew));

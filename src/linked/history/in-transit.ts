@@ -90,14 +90,14 @@ class Readings {
     const ids = this.after(asset, from);
     const [first = ''] = ids;
     // The operations of a refused withdrawal already reduce the balance, so no reading has missed the money.
-    const isTaken = ops.length > 0;
+    const isDeducted = ops.length > 0;
     const least = isNew ? 0 : Math.abs(units);
-    let missed: { id?: string; gain: number } = { gain: isTaken ? Math.abs(units) : -Infinity };
+    let missed: { id?: string; gain: number } = { gain: isDeducted ? Math.abs(units) : -Infinity };
     let best: Explained | null = null;
     for (const id of ids) {
-      const nearer = missed.gain + this.stray(id, units);
-      if (nearer > (best?.nearer ?? least)) best = { transit, missed: missed.id, found: id, nearer };
-      if (isTaken || (isNew && id !== first)) continue;
+      const improvement = missed.gain + this.stray(id, units);
+      if (improvement > (best?.nearer ?? least)) best = { transit, missed: missed.id, found: id, nearer: improvement };
+      if (isDeducted || (isNew && id !== first)) continue;
       // Two cases are possible for an event that this reading returned for the first time: the readings after the event
       // have missed its money, or the first of them already had it.
       const miss = isNew ? gain(this.units(id), -units) : this.stray(id, -units);
@@ -106,7 +106,7 @@ class Readings {
     // The money of a refused withdrawal is back. If the balance hasn't changed at all, the same amount may have been
     // lost in the meantime.
     const now = NOW + asset;
-    const isBack = isTaken && Math.abs(this.units(now)) > getDustThreshold(units);
+    const isBack = isDeducted && Math.abs(this.units(now)) > getDustThreshold(units);
     return best ?? (isBack ? { transit, missed: undefined, found: now, nearer: 0 } : null);
   }
 
@@ -114,15 +114,15 @@ class Readings {
    * Matches the most likely pairs first, because amounts can be similar. Returns the operations that must be removed.
    */
   settle(transits: readonly Transit[]): Operation[] {
-    const gone: Operation[] = [];
+    const removedOps: Operation[] = [];
     for (let left = transits; ;) {
       const explained = left.flatMap((transit) => this.explain(transit) ?? []);
       const [best] = explained.toSorted((a, b) => b.nearer - a.nearer);
-      if (!best) return gone;
+      if (!best) return removedOps;
       const { transit, missed, found } = best;
       if (missed) this.found.set(missed, this.units(missed) + transit.units);
       this.found.set(found, this.units(found) - transit.units);
-      gone.push(...transit.ops);
+      removedOps.push(...transit.ops);
       // Another device may also have recorded the missing money of a refused withdrawal.
       const again = transit.ops.length > 0 ? [{ ...transit, ops: [] }] : [];
       left = [...again, ...explained.flatMap((one) => (one === best ? [] : one.transit))];
@@ -168,7 +168,7 @@ function transitsOf(
  * Removes differences that were caused by money in transit. `newOps` are the events that the current reading returned
  * for the first time, or null to leave the current reading out.
  */
-function settled(account: Account, ops: Operation[], come: readonly Operation[] | null): Operation[] {
+function settled(account: Account, ops: Operation[], newOps: readonly Operation[] | null): Operation[] {
   const since = parseNonNegativeNumber(account.link.since);
   const coins = new Map(account.coins());
   const transits = transitsOf(account, coins, ops);
@@ -178,12 +178,12 @@ function settled(account: Account, ops: Operation[], come: readonly Operation[] 
   if (corrections.length === 0 && transits.every((transit) => transit.ops.length === 0)) return ops;
 
   const { found, units } = findDiscrepancies(account.doc, ops);
-  if (come) for (const [code, { id }] of coins) found.set(NOW + id, account.held(code) - (units[id] ?? 0));
+  if (newOps) for (const [code, { id }] of coins) found.set(NOW + id, account.held(code) - (units[id] ?? 0));
   const before = new Map(found);
   const readings = new Readings(ops, found);
   // New events may have been in transit. Earlier ones only matter for corrections by another device that didn't know
   // them yet.
-  const late = new Set(come?.map(({ id }) => id));
+  const late = new Set(newOps?.map(({ id }) => id));
   const news = transits.filter(({ id }) => late.has(id)).map((transit) => ({ ...transit, isNew: true }));
   const gone = new Set([...readings.settle(news), ...readings.settle(transits.filter(({ id }) => !late.has(id)))]);
   for (const op of corrections) {
@@ -198,7 +198,7 @@ function settled(account: Account, ops: Operation[], come: readonly Operation[] 
         ops.filter((op) => !gone.has(op)),
         found,
       );
-  return come ? recordDiscrepancies(left, found) : left;
+  return newOps ? recordDiscrepancies(left, found) : left;
 }
 
 /** Used when the whole history is rebuilt without relying on earlier readings. */
@@ -208,8 +208,8 @@ export function removeRefusedWithdrawals({ link, snapshot }: Account, ops: reado
   return ops.filter(({ id }) => !ids.has(id));
 }
 
-export function mergeNewOps(account: Account, stay: Operation[], come: readonly Operation[]): Operation[] {
-  if (come.length === 0) return settled(account, stay, come);
+export function mergeNewOps(account: Account, keptOps: Operation[], newOps: readonly Operation[]): Operation[] {
+  if (newOps.length === 0) return settled(account, keptOps, newOps);
   // If the data of two devices were merged, their differences are resolved before the new events are added.
-  return settled(account, [...settled(account, stay, null), ...come], come);
+  return settled(account, [...settled(account, keptOps, null), ...newOps], newOps);
 }

@@ -14,12 +14,12 @@ const keyOf = ({ id }: Operation): string => `op:${id}`;
 export function keepInflowEdits(doc: Diary, before: Operation[], at: number): void {
   const { items, extra } = inflowEdits(doc);
   if (Object.keys(items).length === 0) return;
-  const stay = new Set(doc.ops.map(({ id }) => id));
-  const gone = before.filter((op) => Object.hasOwn(items, keyOf(op)) && !stay.has(op.id));
-  if (gone.length === 0) return;
+  const keptOps = new Set(doc.ops.map(({ id }) => id));
+  const removedOps = before.filter((op) => Object.hasOwn(items, keyOf(op)) && !keptOps.has(op.id));
+  if (removedOps.length === 0) return;
   const { steps } = replayLedger(new DiaryIndex({ ...doc, ops: before }), isoAt(at));
   const flows = new Map(steps.flatMap(({ entries }) => entries.map(({ op, flow }) => [op.id, flow])));
-  for (const op of gone) {
+  for (const op of removedOps) {
     const { id, d, t, note = '' } = op;
     extra.push({ id, d, t, note, v: (items[keyOf(op)] ?? 0) - (flows.get(id) ?? 0) });
     delete items[keyOf(op)];

@@ -21,17 +21,17 @@ const LEAST_LEFT = 0.1;
 export function adjustOpeningCosts({ doc, snapshot }: Account, ops: readonly Operation[]): void {
   const openings = ops.filter(({ api, cost }) => api === 'open' && cost);
   if (openings.length === 0) return;
-  const averages = (times: number): number[] => {
+  const computeAverages = (times: number): number[] => {
     const tried = ops.map((op) => (op.cost ? { ...op, cost: op.cost * times } : op));
-    const book = computeDiary({ ...doc, ops: tried, days: [] }, EMPTY_MARKET_SNAPSHOT, isoAt(snapshot.at));
-    return openings.map(({ asset = '' }) => avgPrice(book, asset) ?? 0);
+    const computed = computeDiary({ ...doc, ops: tried, days: [] }, EMPTY_MARKET_SNAPSHOT, isoAt(snapshot.at));
+    return openings.map(({ asset = '' }) => avgPrice(computed, asset) ?? 0);
   };
-  const [once, twice] = [averages(1), averages(2)];
+  const [once, twice] = [computeAverages(1), computeAverages(2)];
   for (const [i, op] of openings.entries()) {
-    const { cost: told = 0 } = op;
+    const { cost: reportedCost = 0 } = op;
     const [now = 0, more = 0] = [once[i], twice[i]];
-    const left = (more - now) / told;
-    const cost = told + (told - now) / left;
+    const left = (more - now) / reportedCost;
+    const cost = reportedCost + (reportedCost - now) / left;
     if (left > LEAST_LEFT && cost > 0) op.cost = cost;
   }
 }

@@ -32,7 +32,7 @@ function endDeletions(doc: Diary): void {
  * Units that the user moved by hand stay in their category. They were taken from the coin's own category, which may
  * have changed, unless an earlier reallocation had moved them to where they were taken from.
  */
-function followHandMoves(doc: Diary, places: Places, put: Put): void {
+function followHandMoves(doc: Diary, categoryByAsset: Places, setCategory: Put): void {
   const moves = movesByHand(doc);
   for (const [i, move] of moves.entries()) {
     const { asset, fromCat } = move;
@@ -41,7 +41,7 @@ function followHandMoves(doc: Diary, places: Places, put: Put): void {
       .some((earlier) => earlier.toCat === fromCat && (earlier.asset ?? asset) === asset);
     // If the coin is now in the category to which the user moved some units, the operation has no effect and stays as
     // the user made it.
-    if (!brought && places.get(asset) !== move.toCat) put(move, 'fromCat', asset);
+    if (!brought && categoryByAsset.get(asset) !== move.toCat) setCategory(move, 'fromCat', asset);
   }
 }
 
@@ -49,20 +49,20 @@ function followHandMoves(doc: Diary, places: Places, put: Put): void {
 export function recategorize(doc: Diary | null | undefined): number {
   if (!doc || !isApi(doc)) return 0;
   const fund = fundName(doc);
-  const places: Places = new Map(doc.assets.map((asset) => [asset.id, getCoinCategory(asset, fund)]));
+  const categoryByAsset: Places = new Map(doc.assets.map((asset) => [asset.id, getCoinCategory(asset, fund)]));
   let changed = 0;
-  const put: Put = (op, field, coin) => {
-    const wanted = places.get(coin);
+  const setCategory: Put = (op, field, coin) => {
+    const wanted = categoryByAsset.get(coin);
     if (!wanted || op[field] === wanted) return;
     op[field] = wanted;
     changed++;
   };
   for (const op of doc.ops) {
     if (!op.api) continue;
-    if (op.type === 'transfer') put(op, 'toCat', op.toAsset);
-    else if (isIncomingType(op.type) || isOutgoingType(op.type)) put(op, 'cat', op.asset);
+    if (op.type === 'transfer') setCategory(op, 'toCat', op.toAsset);
+    else if (isIncomingType(op.type) || isOutgoingType(op.type)) setCategory(op, 'cat', op.asset);
   }
   endDeletions(doc);
-  followHandMoves(doc, places, put);
+  followHandMoves(doc, categoryByAsset, setCategory);
   return changed;
 }

@@ -31,14 +31,14 @@ function noteOf(link: AccountLink, asFlow: boolean): string {
  * loss for the time since then.
  */
 function priceOf(
-  { asset = '', qty: found = 0, price: now = 0 }: Operation,
+  { asset = '', qty: found = 0, price: currentPrice = 0 }: Operation,
   held: number,
   last: Operation | undefined,
 ): number {
   const gone = Math.min(found, -held);
-  const then = parseNonNegativeNumber(last?.prices?.[asset]) || parseNonNegativeNumber(last?.price);
-  const isTold = then > 0 && (now > 0 || gone === found);
-  return gone > 0 && isTold ? (gone * then + (found - gone) * now) / found : now;
+  const earlierPrice = parseNonNegativeNumber(last?.prices?.[asset]) || parseNonNegativeNumber(last?.price);
+  const isTold = earlierPrice > 0 && (currentPrice > 0 || gone === found);
+  return gone > 0 && isTold ? (gone * earlierPrice + (found - gone) * currentPrice) / found : currentPrice;
 }
 
 /**
@@ -72,19 +72,19 @@ function lastOps(ops: readonly Operation[]): Map<string | undefined, Operation> 
 export function reconcile(account: Account, ops: Operation[]): Operation[] {
   const { link, snapshot } = account;
   for (const holding of snapshot.holdings) account.notePx(holding);
-  const have = calculateStateAfter(account, ops).q;
+  const state = calculateStateAfter(account, ops).q;
   let last: ReturnType<typeof lastOps> | undefined;
   const asFlow = ex(link.ex)?.flow ?? false;
   return account.coins().flatMap(([code, { id: asset }]) => {
     const [value, price] = [account.held(code), account.pxNow(code)];
-    const qty = value - (have[asset] ?? 0);
+    const qty = value - (state[asset] ?? 0);
     if (Math.abs(qty) <= getDustThreshold(value) || (price > 0 && Math.abs(qty) * price < HALF_A_CENT)) return [];
     const id = opId(link, 'adj', `${asset}-${snapshot.at}`);
     const note = noteOf(link, asFlow);
     const fresh = stamp({ id, type: 'adjust', asset, value, qty, price, asFlow, api: 'adjust', note }, snapshot.at);
     last ??= lastOps(ops);
     const earlier = last.get(asset);
-    if (asFlow) fresh.price = priceOf(fresh, have[asset] ?? 0, earlier);
+    if (asFlow) fresh.price = priceOf(fresh, state[asset] ?? 0, earlier);
     if (earlier?.api !== 'adjust' || Boolean(earlier.asFlow) !== asFlow) return fresh;
     if (earlier.d !== fresh.d && !isBack(link, earlier, fresh)) return fresh;
     const all = earlier.qty === undefined ? {} : { qty: earlier.qty + qty };

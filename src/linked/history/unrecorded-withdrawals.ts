@@ -41,9 +41,9 @@ interface Surplus {
 
 type Leave = (units: number, moment: EpochMilliseconds, key: string, beside: Operation) => void;
 
-function surpluses(account: Account, walked: Readonly<Amounts>): Surplus[] {
+function surpluses(account: Account, finalUnits: Readonly<Amounts>): Surplus[] {
   return account.coins().flatMap(([code, asset]) => {
-    const total = walked[asset.id] ?? 0;
+    const total = finalUnits[asset.id] ?? 0;
     const units = total - account.held(code);
     const worth = units * account.pxNow(code);
     return units > getDustThreshold(total) && !(worth > 0 && worth < CENT)
@@ -81,20 +81,20 @@ function leastFrom(values: readonly number[]): number[] {
 }
 
 /** Returns how many units were withdrawn. */
-function beforeDeposits({ units, changes }: Surplus, leave: Leave): number {
+function beforeDeposits({ units, changes }: Surplus, addWithdrawal: Leave): number {
   const least = leastFrom(changes.map(({ after }) => after));
-  let gone = 0;
+  let withdrawn = 0;
   changes.forEach((change, k) => {
     const { op, before, after } = change;
     const previous = changes[k - 1];
-    const take = Math.min(units, before, least[k] ?? 0) - gone;
+    const take = Math.min(units, before, least[k] ?? 0) - withdrawn;
     if (previous && op.type === 'deposit' && after > before && take > getDustThreshold(units)) {
-      gone += take;
-      leave(take, Math.max(op.t - 1, previous.op.t), 'b', op);
+      withdrawn += take;
+      addWithdrawal(take, Math.max(op.t - 1, previous.op.t), 'b', op);
     }
-    change.gone = gone;
+    change.gone = withdrawn;
   });
-  return gone;
+  return withdrawn;
 }
 
 /** The last sync after a moment that still found the coins in the account, or 0. */
@@ -112,7 +112,7 @@ function lastSeen(
   return Math.max(0, ...saw.map(([moment]) => moment));
 }
 
-function theRest(account: Account, coin: Surplus, rest: number, leave: Leave): void {
+function theRest(account: Account, coin: Surplus, rest: number, addWithdrawal: Leave): void {
   const { changes, units } = coin;
   // The balance after each change, reduced by the withdrawals before the next one.
   const least = leastFrom(changes.map((change, k) => change.after - (changes[k + 1] ?? change).gone));
@@ -124,7 +124,7 @@ function theRest(account: Account, coin: Surplus, rest: number, leave: Leave): v
   const soon = Math.max(momentOf(j), seen) + SOON_MS;
   const moment = soon < momentOf(j + 1) ? soon : Math.max(momentOf(j), Math.min(seen + 1, momentOf(j + 1) - 1));
   const follows = changes[j];
-  if (follows) leave(rest, moment, 'a', follows.op);
+  if (follows) addWithdrawal(rest, moment, 'a', follows.op);
 }
 
 /**
@@ -135,12 +135,12 @@ export function inferWithdrawals(
   account: Account,
   index: DiaryIndex,
   start: LedgerState,
-  all: readonly Operation[],
-  walked: Readonly<Amounts>,
+  ops: readonly Operation[],
+  finalUnits: Readonly<Amounts>,
 ): Operation[] {
   const { link, snapshot } = account;
-  const coins = surpluses(account, walked);
-  if (coins.length > 0) replay(index, copyLedgerState(start), all, coins);
+  const coins = surpluses(account, finalUnits);
+  if (coins.length > 0) replay(index, copyLedgerState(start), ops, coins);
   const ex = linkName(link);
   const note =
     link.ex === 'okx'
@@ -149,7 +149,7 @@ export function inferWithdrawals(
   const made: Operation[] = [];
   for (const coin of coins.map((one) => beforeConnected(one, getReconciledSince(account)))) {
     const { code, asset, units, changes } = coin;
-    const leave: Leave = (qty, moment, key, beside) => {
+    const addWithdrawal: Leave = (qty, moment, key, beside) => {
       const t = Math.min(moment, snapshot.at);
       const id = opId(link, 'gapout', `${code}-${key}${getOpIdSuffix(link, beside)}`);
       const price = account.pxOn(code, t) || parseNonNegativeNumber(changes[0]?.op.price);
@@ -157,8 +157,8 @@ export function inferWithdrawals(
         stamp({ id, type: 'withdraw', asset: asset.id, qty, price, cat: account.cat(asset), api: 'gapout', note }, t),
       );
     };
-    const rest = units - beforeDeposits(coin, leave);
-    if (rest > getDustThreshold(units) && changes.length > 0) theRest(account, coin, rest, leave);
+    const rest = units - beforeDeposits(coin, addWithdrawal);
+    if (rest > getDustThreshold(units) && changes.length > 0) theRest(account, coin, rest, addWithdrawal);
   }
   return made;
 }

@@ -113,19 +113,24 @@ function openingId(link: AccountLink, code: string, taken: ReadonlySet<string>):
   return id;
 }
 
-function openings(account: Account, walk: Walk, moment: EpochMilliseconds, kept: readonly Operation[]): Operation[] {
+function openings(
+  account: Account,
+  replay: Walk,
+  moment: EpochMilliseconds,
+  earlierOps: readonly Operation[],
+): Operation[] {
   const { link } = account;
-  const taken = new Set(kept.map(({ id }) => id));
-  return [...walk.lacks].flatMap(([asset, qty]) => {
+  const taken = new Set(earlierOps.map(({ id }) => id));
+  return [...replay.lacks].flatMap(([asset, qty]) => {
     if (qty <= EPS) return [];
     const code = asset.api?.code ?? asset.ticker;
     const cash = asset.kind === 'cash';
     // The cost of a later opening balance isn't known.
-    const cost = cash || kept.length > 0 ? 0 : costBefore(account, code);
+    const cost = cash || earlierOps.length > 0 ? 0 : costBefore(account, code);
     // With another price than the close, the difference would count as income of a single day.
     const price = cash
       ? 1
-      : account.closeOn(code, moment) || walk.firstPrices.get(asset.id) || account.pxNow(code) || cost;
+      : account.closeOn(code, moment) || replay.firstPrices.get(asset.id) || account.pxNow(code) || cost;
     const id = openingId(link, code, taken);
     const worth = { price, ...(cost > 0 && { cost }) };
     return stamp({ id, type: 'deposit', asset: asset.id, qty, ...worth, cat: account.cat(asset), api: 'open' }, moment);
@@ -146,9 +151,13 @@ export interface AccountHistory {
 }
 
 /** Events that earlier readings have stored are kept as they are. */
-function withTaken(given: readonly Operation[], taken: readonly Operation[], from: EpochMilliseconds): Operation[] {
+function withTaken(
+  given: readonly Operation[],
+  storedEvents: readonly Operation[],
+  from: EpochMilliseconds,
+): Operation[] {
   const byId = new Map(given.map((op) => [op.id, op]));
-  for (const op of taken) {
+  for (const op of storedEvents) {
     // Except for missing prices, which are taken from the new reading.
     const isUnpriced = op.api === 'move' && !op.price;
     if (op.t >= from && !(isUnpriced && byId.has(op.id))) byId.set(op.id, op);
@@ -162,37 +171,37 @@ function withTaken(given: readonly Operation[], taken: readonly Operation[], fro
  */
 export function historyOps(
   account: Account,
-  kept: Operation[],
-  taken: readonly Operation[],
-  found: Discrepancies,
+  earlierOps: Operation[],
+  storedEvents: readonly Operation[],
+  discrepancies: Discrepancies,
 ): AccountHistory {
   const { at, from = at, holdings } = account.snapshot;
-  const given = createEventOps(account, (ts) => from <= ts && ts <= at, kept);
-  const events = taken.length > 0 ? withTaken(given, taken, from) : given;
-  const start = calculateStateAfter(account, kept);
+  const given = createEventOps(account, (ts) => from <= ts && ts <= at, earlierOps);
+  const events = storedEvents.length > 0 ? withTaken(given, storedEvents, from) : given;
+  const start = calculateStateAfter(account, earlierOps);
   const index = new DiaryIndex(account.doc);
-  const walk = new Walk(account, index, copyLedgerState(start), found);
-  for (const op of events) walk.step(op);
+  const replay = new Walk(account, index, copyLedgerState(start), discrepancies);
+  for (const op of events) replay.step(op);
   for (const { code } of holdings) account.asset(code);
   for (const [code, asset] of account.coins()) {
     const qty = account.held(code);
-    const beyond = qty - (walk.units[asset.id] ?? 0);
-    if (beyond > getDustThreshold(qty)) walk.lack(asset, beyond);
+    const beyond = qty - (replay.units[asset.id] ?? 0);
+    if (beyond > getDustThreshold(qty)) replay.lack(asset, beyond);
   }
 
-  const walked = sortOpsByTime(walk.ops);
+  const walked = sortOpsByTime(replay.ops);
   // The opening balances don't move to a later day, because the days before would lose their holdings.
   const earlier = account.doc.ops.flatMap(({ api, t }) => (api === 'open' && t >= from ? t : []));
   const first = Math.min(walked[0] ? walked[0].t - MINUTE : from, ...earlier);
   // Nor to a time before an operation that is kept, because a correction there would overwrite the quantity.
-  const opened = kept.reduce((latest, { t }) => Math.max(latest, t), first);
-  const opening = openings(account, walk, opened, kept);
+  const opened = earlierOps.reduce((latest, { t }) => Math.max(latest, t), first);
+  const opening = openings(account, replay, opened, earlierOps);
   const settled = (ops: Operation[]): Operation[] =>
-    applyDiscrepancies(account.doc, [...kept, ...ops], found).slice(kept.length);
+    applyDiscrepancies(account.doc, [...earlierOps, ...ops], discrepancies).slice(earlierOps.length);
   const all = settled([...opening, ...walked]);
-  const gone = isWallet(account.link) ? [] : inferWithdrawals(account, index, start, all, walk.units);
+  const gone = isWallet(account.link) ? [] : inferWithdrawals(account, index, start, all, replay.units);
   const ops = settled([...opening, ...sortOpsByTime([...all.slice(opening.length), ...gone])]);
   if (!account.snapshot.costs) adjustOpeningCosts(account, ops);
   for (const op of ops) if (op.api === 'open') op.note = openingNote(account, op.cost);
-  return { ops, from: opened, gaps: walk.gaps };
+  return { ops, from: opened, gaps: replay.gaps };
 }

@@ -38,20 +38,24 @@ export function link(db: Diary | null | undefined = engine.get()): AccountLink |
 }
 
 /** The category for the account's new coins, by its current name. */
-export function homeCat(of: AccountLink | null = link()): string | null {
+export function homeCat(accountLink: AccountLink | null = link()): string | null {
   const doc = engine.get();
-  return of && doc ? catAlias(doc, catOf(of)) : null;
+  return accountLink && doc ? catAlias(doc, catOf(accountLink)) : null;
 }
 
 /** The current version of the code that reads the whole history of this account. */
-export function histVersion(of: AccountLink | null = link()): number {
-  if (isWallet(of)) return hasHistory(of?.chain) ? ADDRESS_HIST : FIRST_HIST;
-  return parseNonNegativeNumber(HIST[of?.ex ?? '']) || FIRST_HIST;
+export function histVersion(accountLink: AccountLink | null = link()): number {
+  if (isWallet(accountLink)) return hasHistory(accountLink?.chain) ? ADDRESS_HIST : FIRST_HIST;
+  return parseNonNegativeNumber(HIST[accountLink?.ex ?? '']) || FIRST_HIST;
 }
 
 /** Whether the whole history must be read, because it never was or an older version has read it. */
-export function needsHistory(of: AccountLink | null = link()): boolean {
-  return of !== null && !retired(of.ex) && (!of.since || parseNonNegativeNumber(of.hist) < histVersion(of));
+export function needsHistory(accountLink: AccountLink | null = link()): boolean {
+  return (
+    accountLink !== null &&
+    !retired(accountLink.ex) &&
+    (!accountLink.since || parseNonNegativeNumber(accountLink.hist) < histVersion(accountLink))
+  );
 }
 
 /** Whether an operation was inferred to explain the balances, and isn't an event of the account. */
@@ -60,9 +64,18 @@ export function isInferred({ api }: Operation): boolean {
 }
 
 /** Whether two devices have read the whole history at about the same time, so that inferred operations exist twice. */
-export function mixed(db: Diary | null | undefined = engine.get(), of: AccountLink | null = link(db)): boolean {
-  if (!db || !of?.since || isWallet(of) || parseNonNegativeNumber(of.hist) < SIGNED_HISTORY_VERSION) return false;
-  return db.ops.some((op) => isInferred(op) && op.run !== of.since);
+export function mixed(
+  db: Diary | null | undefined = engine.get(),
+  accountLink: AccountLink | null = link(db),
+): boolean {
+  if (
+    !db ||
+    !accountLink?.since ||
+    isWallet(accountLink) ||
+    parseNonNegativeNumber(accountLink.hist) < SIGNED_HISTORY_VERSION
+  )
+    return false;
+  return db.ops.some((op) => isInferred(op) && op.run !== accountLink.since);
 }
 
 /** The time from which a regular reading fetches events, or 0 before the whole history was read. */

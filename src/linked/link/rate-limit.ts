@@ -7,7 +7,7 @@ import { pause } from '../../foundation/time/waiting';
  */
 export async function poolFailFast<Item, Result>(
   items: readonly Item[],
-  atOnce: number,
+  maxParallel: number,
   job: (item: Item) => Promise<Result>,
 ): Promise<Result[]> {
   const results: Result[] = [];
@@ -20,7 +20,7 @@ export async function poolFailFast<Item, Result>(
       throw error;
     }
   };
-  await Promise.all(Array.from({ length: atOnce }, work));
+  await Promise.all(Array.from({ length: maxParallel }, work));
   return results;
 }
 
@@ -28,12 +28,12 @@ export async function poolFailFast<Item, Result>(
  * Returns a function that waits until the next request is allowed. At most `maxRequests` are allowed in any period of
  * `spanMs`.
  */
-export function createRateLimiter(requests: number, spanMs: number): () => Promise<void> {
-  const turns: number[] = [];
+export function createRateLimiter(maxRequests: number, spanMs: number): () => Promise<void> {
+  const requestTimes: number[] = [];
   return async () => {
     const now = performance.now();
-    const turn = turns.length < requests ? now : Math.max(now, (turns.shift() ?? 0) + spanMs);
-    turns.push(turn);
-    if (turn > now) await pause(turn - now);
+    const requestTime = requestTimes.length < maxRequests ? now : Math.max(now, (requestTimes.shift() ?? 0) + spanMs);
+    requestTimes.push(requestTime);
+    if (requestTime > now) await pause(requestTime - now);
   };
 }

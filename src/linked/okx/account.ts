@@ -14,8 +14,8 @@ import { get, fallbackIfRefused } from './get';
 
 export const SAVINGS_BALANCE_PATH = '/api/v5/finance/savings/balance';
 
-export async function check(ask: SignedFetch): Promise<KeyPermissions> {
-  const [row = {}] = await get(ask, '/api/v5/account/config');
+export async function check(signedFetch: SignedFetch): Promise<KeyPermissions> {
+  const [row = {}] = await get(signedFetch, '/api/v5/account/config');
   const perm = toText(row['perm'])
     .split(',')
     .map((right) => right.trim())
@@ -26,8 +26,8 @@ export async function check(ask: SignedFetch): Promise<KeyPermissions> {
   return { perm, withdraw: perm.includes('withdraw'), trade: perm.includes('trade'), ip, uid, label };
 }
 
-async function tradingAccount(ask: SignedFetch): Promise<ResponseRow[]> {
-  const details = (await get(ask, '/api/v5/account/balance', true))[0]?.['details'];
+async function tradingAccount(signedFetch: SignedFetch): Promise<ResponseRow[]> {
+  const details = (await get(signedFetch, '/api/v5/account/balance', true))[0]?.['details'];
   if (!Array.isArray(details)) throw createBadResponseError(200);
   return toRows(details);
 }
@@ -37,11 +37,11 @@ function tradingUnits(row: ResponseRow): number {
 }
 
 /** The sum of the trading account, the funding account and Simple Earn. Only the trading account reports prices. */
-export async function holdings(ask: SignedFetch): Promise<Holding[]> {
+export async function holdings(signedFetch: SignedFetch): Promise<Holding[]> {
   const [trading, funding, earn] = await Promise.all([
-    tradingAccount(ask),
-    get(ask, '/api/v5/asset/balances', true),
-    get(ask, SAVINGS_BALANCE_PATH, true).catch(fallbackIfRefused([])),
+    tradingAccount(signedFetch),
+    get(signedFetch, '/api/v5/asset/balances', true),
+    get(signedFetch, SAVINGS_BALANCE_PATH, true).catch(fallbackIfRefused([])),
   ]);
   const units = totals([
     ...trading.map((row) => [toCoinCode(row['ccy']), tradingUnits(row)] as const),

@@ -28,8 +28,8 @@ const OKX_ERR: readonly (readonly [phrase: string, ...codes: number[]])[] = [
 const OF_THE_KEY = /^501(?:0[0-7]|1[0-49]|20)$/;
 
 /** Creates an error with a text for the user from an error response of OKX. */
-export function okxErr(answer: unknown, status: number): LinkError {
-  const { code: told, msg } = recordOrEmpty(answer);
+export function okxErr(response: unknown, status: number): LinkError {
+  const { code: told, msg } = recordOrEmpty(response);
   const code = toText(told);
   const phrase = OKX_ERR.find((row) => row.includes(Number(code)))?.[0];
   const message = phrase ? T(phrase) : toText(msg, `HTTP ${status}`);
@@ -39,11 +39,11 @@ export function okxErr(answer: unknown, status: number): LinkError {
 /**
  * With `mustHaveData`, a response without data is an error. For a balance, it doesn't mean that the account is empty.
  */
-export async function get(ask: SignedFetch, path: string, whole = false): Promise<ResponseRow[]> {
-  const { status, json } = await ask({ path });
+export async function get(signedFetch: SignedFetch, path: string, mustHaveData = false): Promise<ResponseRow[]> {
+  const { status, json } = await signedFetch({ path });
   if (!isRecord(json)) throw createBadResponseError(status);
   if (toText(json['code']) !== '0') throw okxErr(json, status);
-  if (whole && !Array.isArray(json['data'])) throw createBadResponseError(status);
+  if (mustHaveData && !Array.isArray(json['data'])) throw createBadResponseError(status);
   return toRows(json['data']);
 }
 
@@ -51,9 +51,9 @@ export async function get(ask: SignedFetch, path: string, whole = false): Promis
  * Handles an error by returning `fallback` if the account or the native host doesn't offer the product. Other errors
  * are thrown again.
  */
-export function fallbackIfRefused<Nothing>(nothing: Nothing): (error: unknown) => Nothing {
+export function fallbackIfRefused<Nothing>(fallback: Nothing): (error: unknown) => Nothing {
   return (error) => {
-    if ((isRefusal(error) && !error.auth) || getLinkErrorCode(error) === 'denied') return nothing;
+    if ((isRefusal(error) && !error.auth) || getLinkErrorCode(error) === 'denied') return fallback;
     throw error;
   };
 }

@@ -36,20 +36,20 @@ const sideOf = (row: ResponseRow): Trade['side'] => (row['side'] === 'sell' ? 's
 
 /** Fetches the entries since a moment, newest first. */
 async function pagesDown(
-  ask: SignedFetch,
-  { path, cursor, quick, most }: List,
+  signedFetch: SignedFetch,
+  { path, cursor, quick: pagesWithoutDelay, most: maxPages }: List,
   since: EpochMilliseconds,
 ): Promise<Pages> {
   const rows: ResponseRow[] = [];
   for (let read = 1, after = ''; ; read++) {
-    const page = await get(ask, path + after);
+    const page = await get(signedFetch, path + after);
     const kept = page.filter((row) => momentOf(row) > since);
     rows.push(...kept);
     const last = page.at(-1);
     if (!last || page.length < PAGE || kept.length < page.length) return { rows };
-    if (read >= most) return { rows, cutAt: momentOf(last) };
+    if (read >= maxPages) return { rows, cutAt: momentOf(last) };
     after = `&after=${encodeURIComponent(toText(last[cursor]))}`;
-    if (read >= quick) await pause(GAP_MS);
+    if (read >= pagesWithoutDelay) await pause(GAP_MS);
   }
 }
 
@@ -96,32 +96,32 @@ type Events = Pick<LinkedAccountSnapshot, 'trades' | 'moves' | 'refused'>;
 
 /** Fetches the events since a moment. `from` is later than that if a list was too long to be read completely. */
 async function history(
-  ask: SignedFetch,
+  signedFetch: SignedFetch,
   since: EpochMilliseconds,
-  deep: boolean,
+  isWholeHistory: boolean,
 ): Promise<Events & { from: EpochMilliseconds }> {
   const start = Math.floor(since);
   const fillsPath = Date.now() - since < RECENT ? 'fills' : 'fills-history';
   // Late deposits and refused withdrawals have the time at which they were requested, so the span begins earlier.
-  const sent = deep ? since : since - MAX_TRANSIT_TIME;
+  const sent = isWholeHistory ? since : since - MAX_TRANSIT_TIME;
   const ofAssets = (name: string, from = since): Promise<Pages> =>
     pagesDown(
-      ask,
+      signedFetch,
       {
         path: `/api/v5/asset/${name}?limit=${PAGE}&before=${Math.floor(from)}`,
         cursor: 'ts',
-        quick: deep ? 0 : 5,
+        quick: isWholeHistory ? 0 : 5,
         most: 50,
       },
       from,
     );
   const lists = await Promise.all([
     pagesDown(
-      ask,
+      signedFetch,
       {
         path: `/api/v5/trade/${fillsPath}?instType=SPOT&limit=${PAGE}&begin=${start}`,
         cursor: 'billId',
-        quick: deep ? 0 : 20,
+        quick: isWholeHistory ? 0 : 20,
         most: 100,
       },
       since,
@@ -155,16 +155,16 @@ function upTo<Event extends { ts: EpochMilliseconds }>(at: EpochMilliseconds, ev
 }
 
 export async function snapshot(
-  ask: SignedFetch,
+  signedFetch: SignedFetch,
   at: EpochMilliseconds,
-  deep: boolean,
+  isWholeHistory: boolean,
   since: EpochMilliseconds,
 ): Promise<LinkedAccountSnapshot> {
-  const start = deep ? at - SPAN : since;
+  const start = isWholeHistory ? at - SPAN : since;
   // The balances are read first, because a trade made in between would otherwise be in the balances but not in the
   // history.
-  const held = await holdings(ask);
-  const events = start > 0 ? await history(ask, start, deep) : null;
+  const held = await holdings(signedFetch);
+  const events = start > 0 ? await history(signedFetch, start, isWholeHistory) : null;
   const read = {
     at,
     holdings: held,
@@ -172,5 +172,5 @@ export async function snapshot(
     moves: upTo(at, events?.moves),
     refused: events?.refused ?? [],
   };
-  return deep ? { ...read, deep, from: events?.from, movesOk: true } : read;
+  return isWholeHistory ? { ...read, deep: isWholeHistory, from: events?.from, movesOk: true } : read;
 }

@@ -19,12 +19,12 @@ test('three accounts make one holding, priced by the trading account', async () 
     { ccy: 'USDT', eq: '5', eqUsd: '4.9', openAvgPx: '1.1' },
     { ccy: 'ETH', eq: '0' },
   ];
-  const { ask } = okx({
+  const { ask: signedFetch } = okx({
     'account/balance': () => [{ details }],
     'asset/balances': () => [{ ccy: 'BTC', bal: '1' }],
     'savings/balance': () => [{ ccy: 'BTC', amt: '0.5' }],
   });
-  expect(await holdings(ask)).toMatchObject([
+  expect(await holdings(signedFetch)).toMatchObject([
     { code: 'BTC', qty: 3.5, px: 100, avg: 70, sym: 'BTC-USDT' },
     { code: 'USDT', qty: 5, px: 1, avg: null },
   ]);
@@ -64,7 +64,7 @@ test('spot trades that are done and money that the balance knows are taken, also
     ts,
   };
   const conversion = { tradeId: '8', baseCcy: 'ETH', quoteCcy: 'USDT', fillBaseSz: '2', fillQuoteSz: '30', ts };
-  const { ask } = okx({
+  const { ask: signedFetch } = okx({
     'fills-history': () => [fill, { ...fill, instId: 'BTC-USDT-SWAP' }, { ...fill, tradeId: '9', ts: String(day(6)) }],
     'convert/history': () => [conversion, { ...conversion, state: 'rejected' }],
     'deposit-history': () => ['0', '1', '2', '12'].map((state) => ({ depId: state, ccy: 'BTC', amt: '1', state, ts })),
@@ -77,7 +77,7 @@ test('spot trades that are done and money that the balance knows are taken, also
       { billId: '4', ccy: 'ETH', balChg: '-2', type: '20', ts },
     ],
   });
-  expect(await snapshot(ask, day(5), true, 0)).toMatchObject({
+  expect(await snapshot(signedFetch, day(5), true, 0)).toMatchObject({
     trades: [
       { id: 'f7-BTCUSDT', side: 'sell', fee: 0.08, feeCcy: 'USDT' },
       { id: 'f9-BTCUSDT', ts: day(5) },
@@ -99,12 +99,13 @@ test('an order from before a slow clock’s reading is one purchase, and nothing
   const doc = linked('okx');
   const units = { USDT: 1000, BTC: 0 };
   const fills: Record<string, unknown>[] = [];
-  const { ask } = okx({
+  const { ask: signedFetch } = okx({
     'account/balance': () => [{ details: Object.entries(units).map(([ccy, eq]) => ({ ccy, eq })) }],
     fills: () => fills,
     'fills-history': () => fills,
   });
-  const read = async (at: number) => applySnapshot(doc, doc.api, await snapshot(ask, at, !doc.api.since, day(3)));
+  const read = async (at: number) =>
+    applySnapshot(doc, doc.api, await snapshot(signedFetch, at, !doc.api.since, day(3)));
   await read(day(5));
   Object.assign(units, { USDT: 900, BTC: 1 });
   fills.push({ instId: 'BTC-USDT', tradeId: '7', side: 'buy', fillSz: '1', fillPx: '100', ts: day(6) + 5000 });

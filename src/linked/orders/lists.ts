@@ -45,12 +45,12 @@ function order(inst: unknown, id: unknown, side: unknown, qty: unknown, px: unkn
 /** Fetches the orders that aren't executed yet. */
 export async function openOrders(): Promise<OpenOrder[]> {
   const { key } = getOpenLinkAndKey();
-  const ask = createSignedFetch(key.id);
+  const signedFetch = createSignedFetch(key.id);
   if (key.ex === 'okx') {
-    const rows = await getOkx(ask, '/api/v5/trade/orders-pending?instType=SPOT&limit=100');
+    const rows = await getOkx(signedFetch, '/api/v5/trade/orders-pending?instType=SPOT&limit=100');
     return rows.map(({ instId, ordId, side, sz, px }) => order(instId, ordId, side, sz, px));
   }
-  const rows = key.ex === 'binance' ? toRows(await getBinance(ask, '/api/v3/openOrders')) : [];
+  const rows = key.ex === 'binance' ? toRows(await getBinance(signedFetch, '/api/v3/openOrders')) : [];
   return rows.map(({ symbol, orderId, side, origQty, price }) => order(symbol, orderId, side, origQty, price));
 }
 
@@ -101,12 +101,12 @@ function locked({ asset, amount, positionId, canRedeem, canRedeemEarly, redeemDa
   return req.positionId ? [{ ...position, can: canRedeem === true || canRedeemEarly === true }] : [];
 }
 
-function products(ex: string, ask: SignedFetch): Promise<EarnPosition[]>[] {
-  const ofOkx = async (path: string, read: typeof savings) => (await getOkx(ask, path)).flatMap(read);
+function products(ex: string, signedFetch: SignedFetch): Promise<EarnPosition[]>[] {
+  const ofOkx = async (path: string, read: typeof savings) => (await getOkx(signedFetch, path)).flatMap(read);
   const ofBinance = async (name: string, read: typeof savings) =>
-    toRows(recordOrEmpty(await getBinance(ask, `/sapi/v1/simple-earn/${name}/position`, 'size=100'))['rows']).flatMap(
-      read,
-    );
+    toRows(
+      recordOrEmpty(await getBinance(signedFetch, `/sapi/v1/simple-earn/${name}/position`, 'size=100'))['rows'],
+    ).flatMap(read);
   if (ex === 'okx')
     return [ofOkx(SAVINGS_BALANCE_PATH, savings), ofOkx('/api/v5/finance/staking-defi/orders-active', staking)];
   return ex === 'binance' ? [ofBinance('flexible', flexible), ofBinance('locked', locked)] : [];

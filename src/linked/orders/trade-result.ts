@@ -23,28 +23,28 @@ export function createUnknownOutcomeError(): LinkError {
   );
 }
 
-function ofOkx(answer: Record<string, unknown>, status: number): string | LinkError {
-  const [order = {}] = toRows(answer['data']);
-  const code = toText(answer['code']);
+function ofOkx(response: Record<string, unknown>, status: number): string | LinkError {
+  const [order = {}] = toRows(response['data']);
+  const code = toText(response['code']);
   if (toText(order['sCode'], '0') !== '0')
-    return okxErr({ code: order['sCode'], msg: toText(order['sMsg'], answer['msg']) }, status);
+    return okxErr({ code: order['sCode'], msg: toText(order['sMsg'], response['msg']) }, status);
   if (code === '0') return toText(order['ordId'], order['clOrdId']);
-  return code || status >= 400 ? okxErr(answer, status) : createUnknownOutcomeError();
+  return code || status >= 400 ? okxErr(response, status) : createUnknownOutcomeError();
 }
 
-function ofBinance(answer: Record<string, unknown>, status: number): string | LinkError {
+function ofBinance(response: Record<string, unknown>, status: number): string | LinkError {
   // Binance reports a failed redemption with status 200.
-  if (isErrorResponse(answer, status) || answer['success'] === false) return bnErr(answer, status);
-  return toText(answer['orderId'], answer['redeemId']);
+  if (isErrorResponse(response, status) || response['success'] === false) return bnErr(response, status);
+  return toText(response['orderId'], response['redeemId']);
 }
 
 /**
  * Reads the response to a trade request. Throws an error if the exchange has refused the request or the outcome is
  * unknown.
  */
-export function tradeAnswer(ex: string, status: number, answer: unknown): TradeResult {
-  if (status >= 500 || status === TIMED_OUT || !isRecord(answer)) throw createUnknownOutcomeError();
-  const id = (ex === 'okx' ? ofOkx : ofBinance)(answer, status);
+export function tradeAnswer(ex: string, status: number, response: unknown): TradeResult {
+  if (status >= 500 || status === TIMED_OUT || !isRecord(response)) throw createUnknownOutcomeError();
+  const id = (ex === 'okx' ? ofOkx : ofBinance)(response, status);
   if (id instanceof LinkError) throw UNDECIDED.has(id.code) ? createUnknownOutcomeError() : id;
   return { ok: true, id };
 }

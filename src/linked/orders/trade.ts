@@ -58,10 +58,10 @@ function vaultRefusal(word: string | null): LinkError | null {
 const windowLanguage = (): string => (i18n.lang === 'ru' ? 'ru' : 'en');
 
 export function getOpenLinkAndKey(): { of: AccountLink; key: VaultKey } {
-  const of = link();
-  const key = isWallet(of) ? null : keyFor(of);
-  if (!of || !key) throw noKey();
-  return { of, key };
+  const accountLink = link();
+  const key = isWallet(accountLink) ? null : keyFor(accountLink);
+  if (!accountLink || !key) throw noKey();
+  return { of: accountLink, key };
 }
 
 /** Whether the native host can send orders. */
@@ -70,13 +70,13 @@ export function tradeSupported(): boolean {
 }
 
 /** Whether trading with the link's key is allowed on this device. */
-export function tradeOn(of: AccountLink | null = link()): boolean {
-  return keyFor(of)?.trade === true && tradeSupported();
+export function tradeOn(accountLink: AccountLink | null = link()): boolean {
+  return keyFor(accountLink)?.trade === true && tradeSupported();
 }
 
 /** The exchange's symbol for the pair of a coin. */
-export function instOf(of: AccountLink, code: string, quote = 'USDT'): string {
-  return of.ex === 'okx' ? `${code}-${quote}` : code + quote;
+export function instOf(accountLink: AccountLink, code: string, quote = 'USDT'): string {
+  return accountLink.ex === 'okx' ? `${code}-${quote}` : code + quote;
 }
 
 async function demandTradingRight(key: VaultKey): Promise<void> {
@@ -94,13 +94,13 @@ async function demandTradingRight(key: VaultKey): Promise<void> {
  * Allows or forbids trading with the open portfolio's key on this device. Returns false if the user didn't confirm it.
  * `onVaultWindow` is called before the native host asks in its own window, which may stay open for any time.
  */
-export async function allowTrade(on: boolean, asks = (): void => {}): Promise<boolean> {
+export async function allowTrade(isAllowed: boolean, onVaultWindow = (): void => {}): Promise<boolean> {
   const { key } = getOpenLinkAndKey();
   if (!tradeSupported())
     throw new LinkError(T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'), 'old');
-  if (on) await demandTradingRight(key);
-  asks();
-  const { status, text } = await native.call('vaultTradeAllow', key.id, on ? 1 : 0, windowLanguage());
+  if (isAllowed) await demandTradingRight(key);
+  onVaultWindow();
+  const { status, text } = await native.call('vaultTradeAllow', key.id, isAllowed ? 1 : 0, windowLanguage());
   if (status === 0 || status === 1) return status === 1;
   throw vaultRefusal(text) ?? new LinkError(formatNoConnection(text), 'denied');
 }
@@ -113,18 +113,19 @@ function judged(ex: string, { status, text }: BridgeResult): TradeResult {
 
 /** Throws an error with the code "unknown" if the request may have been executed. */
 export async function trade(request: TradeRequest): Promise<TradeResult> {
-  const { of, key } = getOpenLinkAndKey();
-  if (!tradeOn(of)) throw new LinkError(T(TRADE_OFF), 'off');
-  const readAgain = (): unknown => setTimeout(() => link() === of && ignoreFailure(syncAfresh()), READ_AGAIN_MS);
+  const { of: accountLink, key } = getOpenLinkAndKey();
+  if (!tradeOn(accountLink)) throw new LinkError(T(TRADE_OFF), 'off');
+  const scheduleSync = (): unknown =>
+    setTimeout(() => link() === accountLink && ignoreFailure(syncAfresh()), READ_AGAIN_MS);
   const answer = await native.call('vaultTrade', key.id, JSON.stringify(request), windowLanguage(), VAULT_TIMEOUT_MS);
   try {
-    const res = judged(of.ex, answer);
+    const res = judged(accountLink.ex, answer);
     if (!res.ok) return res;
-    readAgain();
+    scheduleSync();
     emit('api:traded', { t: request, res });
     return res;
   } catch (error) {
-    if (getLinkErrorCode(error) === 'unknown') readAgain();
+    if (getLinkErrorCode(error) === 'unknown') scheduleSync();
     throw error;
   }
 }

@@ -35,15 +35,20 @@ function shortCode(err: string | undefined): string | null {
 
 export async function createLinkReport(key: VaultKey, device: string): Promise<LinkReport> {
   const { id, ex, hint = '', pub, trade, created = null } = key;
-  const of = link();
-  const open = of && keyFor(of)?.id === id;
+  const accountLink = link();
+  const isOpenPortfolio = accountLink && keyFor(accountLink)?.id === id;
   return {
     id: `${device}-${await digest(16, 'api-link-id', id, ex, hint)}`,
     ex,
     fp: await digest(10, 'api-print', ex, hint, JSON.stringify(pub ?? {})),
     perms: trade ? ['read', 'trade'] : ['read'],
     since: created,
-    ...(open && { kind: 'spot', lastSync: of.last ?? null, lastOk: of.lastOk ?? null, err: shortCode(of.err) }),
+    ...(isOpenPortfolio && {
+      kind: 'spot',
+      lastSync: accountLink.last ?? null,
+      lastOk: accountLink.lastOk ?? null,
+      err: shortCode(accountLink.err),
+    }),
     key: id,
   };
 }

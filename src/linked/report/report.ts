@@ -14,21 +14,21 @@ const AGAIN_AFTER = 30 * MINUTE;
 
 let running: Promise<unknown> | null = null;
 
-async function send(force: boolean): Promise<unknown> {
+async function send(isForced: boolean): Promise<unknown> {
   const own = keys().filter(({ id, ex }) => id && ex !== 'wallet' && /^[a-z0-9_.-]{2,24}$/.test(ex));
   const last = loadReportState();
-  const who = toText(user()?.id);
-  const confirming = last.ack.length > 0;
-  if (own.length === 0 && !(last.had && last.user === who) && !confirming) return null;
+  const userId = toText(user()?.id);
+  const hasUnconfirmed = last.ack.length > 0;
+  if (own.length === 0 && !(last.had && last.user === userId) && !hasUnconfirmed) return null;
   const links = await Promise.all(own.map((key) => createLinkReport(key, last.dev)));
-  const sig = `${who}|${links.map(({ id, perms, err }) => `${id}:${perms.join(',')}:${err ?? ''}`).join('|')}`;
-  if (!force && !confirming && sig === last.sig && !isOlderThan(last.at, AGAIN_AFTER)) return null;
+  const sig = `${userId}|${links.map(({ id, perms, err }) => `${id}:${perms.join(',')}:${err ?? ''}`).join('|')}`;
+  if (!isForced && !hasUnconfirmed && sig === last.sig && !isOlderThan(last.at, AGAIN_AFTER)) return null;
   const answer = await authed('PUT', '/account/api-links', {
     full: true,
     scope: last.dev,
     links: links.map(toReportBody),
   });
-  saveReportState({ sig, at: Date.now(), user: who, had: links.length > 0 });
+  saveReportState({ sig, at: Date.now(), user: userId, had: links.length > 0 });
   const revoked = toRows(recordOrEmpty(answer)['revoked']).map(({ id }) => toText(id));
   await removeRevokedKeys(revoked, links);
   return answer;
@@ -37,9 +37,9 @@ async function send(force: boolean): Promise<unknown> {
 /**
  * Returns the server's response, or null if nothing was sent or the request failed. Only one report is sent at a time.
  */
-export function report(force = false): Promise<unknown> {
+export function report(isForced = false): Promise<unknown> {
   if (!signedIn() || !crypto.subtle) return Promise.resolve(null);
-  return (running ??= send(force)
+  return (running ??= send(isForced)
     .catch(() => null)
     .finally(() => (running = null)));
 }

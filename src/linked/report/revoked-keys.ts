@@ -35,11 +35,11 @@ async function confirm(): Promise<void> {
 export async function removeRevokedKeys(revoked: readonly string[], links: readonly LinkReport[]): Promise<void> {
   const named = links.filter(({ id }) => revoked.includes(id));
   for (const { key } of named) removeKey(key);
-  const gone = named.filter(({ key }) => !keys().some(({ id }) => id === key));
-  const waiting = new Set([...loadReportState().ack, ...gone.map(({ id }) => id)]);
-  saveReportState({ ack: [...waiting].filter((id) => revoked.includes(id)), ...(gone.length > 0 && { sig: null }) });
-  if (gone.length > 0) {
-    const ex = gone.map((one) => one.ex);
+  const removed = named.filter(({ key }) => !keys().some(({ id }) => id === key));
+  const waiting = new Set([...loadReportState().ack, ...removed.map(({ id }) => id)]);
+  saveReportState({ ack: [...waiting].filter((id) => revoked.includes(id)), ...(removed.length > 0 && { sig: null }) });
+  if (removed.length > 0) {
+    const ex = removed.map((one) => one.ex);
     emit('api:revoked', { ex });
     tell(ex);
   }

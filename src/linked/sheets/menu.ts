@@ -21,10 +21,10 @@ import { askToConfirm } from '../../foundation/ui/sheets/dialogs';
 import { toast } from '../../foundation/ui/toasts';
 
 /** A button that closes the menu and then runs an action. */
-function leading(text: string, icon: string, go: () => unknown): SheetButton {
+function leading(text: string, icon: string, action: () => unknown): SheetButton {
   const onClick = (sheet: Sheet): void => {
     sheet.close();
-    go();
+    action();
   };
   return { text, icon, onClick };
 }
@@ -44,8 +44,8 @@ async function forbidTrading(sheet: Sheet): Promise<void> {
   toast(T('Торговля этим ключом запрещена'), 'ok');
 }
 
-function trading(of: AccountLink): SheetButton[] {
-  if (!api.tradeOn(of)) return [leading(T('Разрешить торговлю…'), 'zap', tradeIntro)];
+function trading(accountLink: AccountLink): SheetButton[] {
+  if (!api.tradeOn(accountLink)) return [leading(T('Разрешить торговлю…'), 'zap', tradeIntro)];
   return [
     leading(T('Купить или продать'), 'zap', tradeSheet),
     leading(T('Earn и стейкинг'), 'coins', earnSheet),
@@ -53,31 +53,31 @@ function trading(of: AccountLink): SheetButton[] {
   ];
 }
 
-async function readAnew(of: AccountLink): Promise<void> {
-  const done = api.isWallet(of) ? T('История кошелька загружена заново') : T('История счёта загружена заново');
+async function readAnew(accountLink: AccountLink): Promise<void> {
+  const done = api.isWallet(accountLink) ? T('История кошелька загружена заново') : T('История счёта загружена заново');
   if (isSyncSaved(await trackUserSync(api.syncAfresh({ history: true })))) toast(done, 'ok');
 }
 
 async function removeKey(sheet: Sheet): Promise<void> {
-  const linkNow = trackOpenLink();
+  const getOpenLink = trackOpenLink();
   const text = T(
     'Ключ будет удалён с этого устройства. Портфель и его операции останутся; чтобы снова обновлять его, ключ нужно будет ввести заново.',
   );
   if (!(await askToConfirm(T('Удалить ключ?'), text, T('Удалить'), true))) return;
   sheet.close();
-  const of = linkNow();
-  const key = api.keyFor(of);
-  if (!of || !key) return;
+  const accountLink = getOpenLink();
+  const key = api.keyFor(accountLink);
+  if (!accountLink || !key) return;
   if (!api.removeKey(key.id)) return toast(T('Не удалось удалить ключ'), 'err');
-  of.err = 'nokey';
+  accountLink.err = 'nokey';
   app.save();
   refresh();
   toast(T('Ключ удалён с этого устройства'), 'ok');
 }
 
-async function makeOrdinary(sheet: Sheet, wallet: boolean): Promise<void> {
-  const linkNow = trackOpenLink();
-  const [title, text] = wallet
+async function makeOrdinary(sheet: Sheet, isWalletLink: boolean): Promise<void> {
+  const getOpenLink = trackOpenLink();
+  const [title, text] = isWalletLink
     ? [
         T('Отключить кошелёк?'),
         T(
@@ -93,43 +93,43 @@ async function makeOrdinary(sheet: Sheet, wallet: boolean): Promise<void> {
   if (!(await askToConfirm(title, text, T('Отключить'), true))) return;
   sheet.close();
   const doc = engine.get();
-  const of = linkNow();
-  if (!doc || !of) return;
-  const { ex, hint, chain, addr, since } = of;
-  doc.apiWas = { ex, ...(wallet ? { chain, addr } : { hint }), since, until: Date.now() };
+  const accountLink = getOpenLink();
+  if (!doc || !accountLink) return;
+  const { ex, hint, chain, addr, since } = accountLink;
+  doc.apiWas = { ex, ...(isWalletLink ? { chain, addr } : { hint }), since, until: Date.now() };
   delete doc.settings.pfKind;
   delete doc.api;
   doc.ops = resolveCorrections(doc);
   engine.replay();
   // The key is deleted only after the change was saved: until then the stored portfolio still needs it.
-  if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !wallet) forgetUnused();
+  if ((await app.afterDataChange(T('Теперь это обычный портфель'))) && !isWalletLink) forgetUnused();
 }
 
-function about(of: AccountLink): Markup {
-  if (api.retired(of.ex)) return html`<p class="sub">${formatRetiredLinkText(of)}.</p>`;
-  const ex = api.exName(of.ex);
-  if (!api.isWallet(of))
+function about(accountLink: AccountLink): Markup {
+  if (api.retired(accountLink.ex)) return html`<p class="sub">${formatRetiredLinkText(accountLink)}.</p>`;
+  const ex = api.exName(accountLink.ex);
+  if (!api.isWallet(accountLink))
     return html`<p class="sub">${T('Портфель обновляется со счёта {ex} сам: при запуске и каждые 5 минут, пока приложение открыто.', { ex })}</p>`;
-  const what = hasHistory(of.chain)
+  const what = hasHistory(accountLink.chain)
     ? T('Каждая транзакция адреса — пополнение или вывод в свой день, по цене закрытия того дня.')
     : T(
         'Для этой сети приходит баланс: то, что было при подключении, — начальный остаток, а изменения после — пополнения и выводы.',
       );
   return html`<div class="au-stack"><p class="sub">${T('Портфель обновляется из блокчейна сам: при запуске и каждые 5 минут, пока приложение открыто.')}</p>
-    <p class="api-address">${of.addr}</p><p class="hint">${what}</p></div>`;
+    <p class="api-address">${accountLink.addr}</p><p class="hint">${what}</p></div>`;
 }
 
 export function menu(): void {
-  const of = api.link();
-  if (!of) return;
-  const wallet = api.isWallet(of);
-  const keyHere = !wallet && api.keyFor(of) !== null;
-  const served = keyHere && !api.retired(of.ex);
+  const accountLink = api.link();
+  if (!accountLink) return;
+  const isWalletLink = api.isWallet(accountLink);
+  const hasKey = !isWalletLink && api.keyFor(accountLink) !== null;
+  const canSync = hasKey && !api.retired(accountLink.ex);
   const buttons = [leading(T('Категории'), 'layers', categories)];
-  if (served && api.tradeSupported()) buttons.push(...trading(of));
-  if (served || (wallet && hasHistory(of.chain)))
-    buttons.push(leading(T('Загрузить историю заново'), 'refresh', () => readAnew(of).catch(showSyncError)));
-  if (keyHere)
+  if (canSync && api.tradeSupported()) buttons.push(...trading(accountLink));
+  if (canSync || (isWalletLink && hasHistory(accountLink.chain)))
+    buttons.push(leading(T('Загрузить историю заново'), 'refresh', () => readAnew(accountLink).catch(showSyncError)));
+  if (hasKey)
     buttons.push({
       text: T('Удалить ключ с этого устройства'),
       icon: 'trash',
@@ -139,13 +139,13 @@ export function menu(): void {
     text: T('Сделать обычным портфелем'),
     cls: 'danger',
     icon: 'edit',
-    onClick: (sheet) => void makeOrdinary(sheet, wallet),
+    onClick: (sheet) => void makeOrdinary(sheet, isWalletLink),
   });
   // A sheet with stacked buttons shows the last button at the top.
   openSheet({
-    title: linkTitle(of),
+    title: linkTitle(accountLink),
     cls: 'au-sheet api-menu',
-    body: about(of),
+    body: about(accountLink),
     stack: true,
     buttons: buttons.toReversed(),
   });

@@ -30,13 +30,13 @@ type Told = [words: string, action?: SheetButton];
 /** In a linked portfolio, the user can only create reallocations between categories. */
 const isOwn = ({ api, type }: Operation): boolean => !api && type === 'realloc';
 
-function cameByItself(wallet: boolean): string {
-  return wallet
+function cameByItself(isWalletLink: boolean): string {
+  return isWalletLink
     ? T('Операция пришла из блокчейна и не меняется вручную.')
     : T('Операция пришла со счёта и не меняется вручную.');
 }
 
-function inSum(op: Operation, wallet: boolean): Told {
+function inSum(op: Operation, isWalletLink: boolean): Told {
   const own = pf.entry(op.pf ?? '');
   if (!own) return [T('Операция одного из портфелей — изменить её можно в нём самом.')];
   const n = T(own.name);
@@ -46,14 +46,14 @@ function inSum(op: Operation, wallet: boolean): Told {
   };
   return [
     own.kind === 'api' && !isOwn(op)
-      ? cameByItself(wallet)
+      ? cameByItself(isWalletLink)
       : T('Операция портфеля «{n}» — изменить или удалить её можно в нём самом.', { n }),
     { text: T('Открыть «{n}»', { n }), icon: 'arrowR', onClick },
   ];
 }
 
-function inLinked(op: Operation, wallet: boolean): Told {
-  if (!isOwn(op)) return [cameByItself(wallet)];
+function inLinked(op: Operation, isWalletLink: boolean): Told {
+  if (!isOwn(op)) return [cameByItself(isWalletLink)];
   const onClick = (sheet: Sheet): void => QZ.forms?.deleteOp?.(op.id, () => sheet.close());
   return [
     T('Перенос между категориями сделан вами: стоимость портфеля и доходность он не меняет.'),
@@ -67,9 +67,9 @@ export function opSheet(id: string): Sheet | null {
   if (!op) return null;
   // A combined portfolio has no link. The ids of its operations have the form "<portfolio>~api-<exchange>-…".
   const ex = api.link()?.ex ?? id.slice(id.indexOf('~') + 1).split('-')[1];
-  const wallet = ex === 'wallet';
-  const source = SOURCES.get(op.api)?.[wallet ? 1 : 0];
-  const [words, action] = sumpf.isSum() ? inSum(op, wallet) : inLinked(op, wallet);
+  const isWalletLink = ex === 'wallet';
+  const source = SOURCES.get(op.api)?.[isWalletLink ? 1 : 0];
+  const [words, action] = sumpf.isSum() ? inSum(op, isWalletLink) : inLinked(op, isWalletLink);
   const text = source ? `${T(source, { ex: api.exName(ex) })}. ${words}` : words;
   return openSheet({
     title: vc.opTitle(op),

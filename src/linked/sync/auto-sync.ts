@@ -27,18 +27,18 @@ export function stop(): void {
 }
 
 function rests({ lastOk = 0, errAt = 0 }: AccountLink): boolean {
-  const mayWorkNow = errAt > lastOk && errAt <= lineBackAt;
-  return !mayWorkNow && (!isOlderThan(lastOk, EVERY) || !isOlderThan(errAt, EVERY));
+  const hasReconnected = errAt > lastOk && errAt <= lineBackAt;
+  return !hasReconnected && (!isOlderThan(lastOk, EVERY) || !isOlderThan(errAt, EVERY));
 }
 
 /** Starts a sync if it is due, and schedules the next check. Errors are only shown on the connection's card. */
 export function auto(): void {
   stop();
   timer = setTimeout(auto, MINUTE);
-  const of = link();
-  if (!of || busy() || app.paused || app.background() || retired(of.ex)) return;
-  if (isReadingStopped(of) || (of.err === 'nokey' && !keyFor(of))) return;
-  if (rests(of)) return;
+  const accountLink = link();
+  if (!accountLink || busy() || app.paused || app.background() || retired(accountLink.ex)) return;
+  if (isReadingStopped(accountLink) || (accountLink.err === 'nokey' && !keyFor(accountLink))) return;
+  if (rests(accountLink)) return;
   if (isAutomaticWorkAllowed()) return ignoreFailure(sync());
   stop();
   timer = setTimeout(auto, SECOND);

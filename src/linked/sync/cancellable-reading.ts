@@ -21,8 +21,8 @@ export class CancellableReading {
   }
 
   /** Sends no further requests after the reading was stopped. */
-  asking(ask: SignedFetch): SignedFetch {
-    return (request) => (this.isStopped ? Promise.reject(this.why()) : ask(request));
+  asking(signedFetch: SignedFetch): SignedFetch {
+    return (request) => (this.isStopped ? Promise.reject(this.why()) : signedFetch(request));
   }
 
   private why(): LinkError {

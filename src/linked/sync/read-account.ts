@@ -22,17 +22,22 @@ async function unpriced(
   link: AccountLink,
   keyId: string,
   at: EpochMilliseconds,
-  whole: boolean,
-  watch: CancellableReading,
+  isWholeHistory: boolean,
+  reading: CancellableReading,
 ): Promise<LinkedAccountSnapshot> {
-  const ask = watch.asking(createSignedFetch(keyId));
-  if (link.ex === 'okx') return readOkx(ask, at, whole, getReadingStart(link));
-  if (link.ex === 'wallet') return readWallet(link, at, whole, getReadingStart(link));
+  const signedFetch = reading.asking(createSignedFetch(keyId));
+  if (link.ex === 'okx') return readOkx(signedFetch, at, isWholeHistory, getReadingStart(link));
+  if (link.ex === 'wallet') return readWallet(link, at, isWholeHistory, getReadingStart(link));
   if (link.ex === 'binance') {
-    const refused = refusals.get(keyId) ?? {};
-    refusals.set(keyId, refused);
-    const progress = (part: number): void => void (watch.part = part);
-    return readBinance({ ask, prices: market().then(({ px }) => px), refused, turn, progress }, link, at, whole);
+    const refusedLists = refusals.get(keyId) ?? {};
+    refusals.set(keyId, refusedLists);
+    const onProgress = (part: number): void => void (reading.part = part);
+    return readBinance(
+      { ask: signedFetch, prices: market().then(({ px }) => px), refused: refusedLists, turn, progress: onProgress },
+      link,
+      at,
+      isWholeHistory,
+    );
   }
   throw createUnsupportedError(link);
 }
@@ -50,10 +55,10 @@ export async function read(
   link: AccountLink,
   keyId: string,
   at: EpochMilliseconds,
-  whole: boolean,
-  watch: CancellableReading,
+  isWholeHistory: boolean,
+  reading: CancellableReading,
 ): Promise<LinkedAccountSnapshot> {
-  const snapshot = await unpriced(link, keyId, at, whole, watch);
+  const snapshot = await unpriced(link, keyId, at, isWholeHistory, reading);
   // The prices in Binance's list of pairs may be hours old.
   const holdings = [...snapshot.holdings, ...listCoinsWithdrawnToday(link, snapshot)];
   const [closes] = await Promise.all([fetchDailyCloses(link, snapshot), fillPx(holdings, link.ex === 'binance')]);

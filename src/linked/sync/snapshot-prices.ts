@@ -31,8 +31,8 @@ async function priceOf({ code, src, sym }: Holding): Promise<number> {
  * Fetches prices for the holdings without one, or for all with `replacesPrices`. If no price is available, the old one
  * is kept.
  */
-export async function fillPx(holdings: Holding[], anew = false): Promise<Holding[]> {
-  const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (anew || !px));
+export async function fillPx(holdings: Holding[], replacesPrices = false): Promise<Holding[]> {
+  const wanted = holdings.filter(({ kind, px }) => kind !== 'cash' && (replacesPrices || !px));
   await Promise.allSettled(
     wanted.map(async (holding) => {
       const price = await priceOf(holding);
@@ -118,8 +118,8 @@ async function isOther(
   last: DailyClose | undefined,
 ): Promise<boolean> {
   if (!last || isOlderThan(last.t, 2 * DAY)) return false;
-  const told = holdings.find((holding) => holding.code === code)?.px;
-  const price = told || (await ex.price(ex.marketKey(srcOf(link), symOf(link, code))).catch(() => 0));
+  const knownPrice = holdings.find((holding) => holding.code === code)?.px;
+  const price = knownPrice || (await ex.price(ex.marketKey(srcOf(link), symOf(link, code))).catch(() => 0));
   return price > 0 && rejectOutliers([price, last.c], Number).length === 0;
 }
 

@@ -78,16 +78,16 @@ test('when a copy from another device takes the diary’s place meanwhile, the a
 
 test('a reading that is stopped writes nothing, asks nothing more, and begins again only when the person wants it', async () => {
   const asked: unknown[] = [];
-  let ask: SignedFetch | undefined;
+  let signedFetch: SignedFetch | undefined;
   vi.mocked(read).mockImplementationOnce((_link, _key, _at, _whole, watch) => {
-    ask = watch.asking(async (request) => ({ status: asked.push(request), json: null }));
+    signedFetch = watch.asking(async (request) => ({ status: asked.push(request), json: null }));
     return new Promise(() => {});
   });
   const ended = sync().catch((error: unknown) => error);
-  await ask?.({ path: 'first' });
+  await signedFetch?.({ path: 'first' });
   stopReading();
   expect(await ended).toMatchObject({ code: 'stopped' });
-  await expect(ask?.({ path: 'second' })).rejects.toMatchObject({ code: 'stopped' });
+  await expect(signedFetch?.({ path: 'second' })).rejects.toMatchObject({ code: 'stopped' });
   engine.set({ ...linked('wallet'), pfId: 'another' });
   engine.set(structuredClone(doc));
   doc = engine.get() as LinkedDiary;

@@ -35,8 +35,10 @@ const TOLD = 89 * DAY;
  * Whether the last sync is too long ago for a regular reading, for example after an old backup was restored. The whole
  * history is then read, because older events that can't be read any more would count as income of today.
  */
-const hasRested = (of: AccountLink): boolean => !isWallet(of) && isOlderThan(getReadingStart(of), TOLD);
-const isReadWhole = (of: AccountLink): boolean => needsHistory(of) || hasRested(of) || mixed(engine.get(), of);
+const hasRested = (accountLink: AccountLink): boolean =>
+  !isWallet(accountLink) && isOlderThan(getReadingStart(accountLink), TOLD);
+const isReadWhole = (accountLink: AccountLink): boolean =>
+  needsHistory(accountLink) || hasRested(accountLink) || mixed(engine.get(), accountLink);
 
 let running: { done: Promise<SyncResult>; of: AccountLink; history: boolean; watch: CancellableReading } | null = null;
 /** The id of the portfolio whose reading the user has stopped. It isn't read again until the user starts a sync. */
@@ -49,7 +51,7 @@ export const busy = (): boolean => running !== null;
 export const busyHistory = (): boolean => running?.history === true;
 export const getReadingProgress = (): number => running?.watch.part ?? 0;
 /** If the history had been read before, regular syncs continue. */
-export const isReadingStopped = (of: AccountLink): boolean => halted === openId() && isReadWhole(of);
+export const isReadingStopped = (accountLink: AccountLink): boolean => halted === openId() && isReadWhole(accountLink);
 
 /**
  * Stops reading the account of a portfolio that is no longer open, because the result would be discarded and the open
@@ -76,33 +78,36 @@ export function apply(into: AccountLink, snapshot: LinkedAccountSnapshot): Apply
 
 async function run(
   doc: Diary,
-  of: AccountLink,
+  accountLink: AccountLink,
   keyId: string,
-  whole: boolean,
-  watch: CancellableReading,
+  isWholeHistory: boolean,
+  reading: CancellableReading,
 ): Promise<SyncResult> {
   const at = Date.now();
   const { pfId } = doc;
-  const { hint } = of;
-  const isStillOpen = (): boolean => engine.get() === doc && doc.pfId === pfId && link(doc) === of && of.hint === hint;
+  const { hint } = accountLink;
+  const isStillOpen = (): boolean =>
+    engine.get() === doc && doc.pfId === pfId && link(doc) === accountLink && accountLink.hint === hint;
   let applied: ApplyResult;
   try {
-    const snapshot = await watch.over(read(of, keyId, at, whole, watch)).finally(() => (running = null));
+    const snapshot = await reading
+      .over(read(accountLink, keyId, at, isWholeHistory, reading))
+      .finally(() => (running = null));
     if (!isStillOpen()) return SKIPPED;
-    applied = apply(of, snapshot);
-    snapshot.commit?.(of);
+    applied = apply(accountLink, snapshot);
+    snapshot.commit?.(accountLink);
   } catch (error) {
     if (getLinkErrorCode(error) === 'stopped' && !isStillOpen()) return SKIPPED;
     if (isStillOpen()) {
       const code = getLinkErrorCode(error);
       const err = code === 'nokey' || code === 'stopped' ? code : errorMessage(error);
-      Object.assign(of, { err, errAt: Date.now() });
+      Object.assign(accountLink, { err, errAt: Date.now() });
       app.save();
     }
     emit('api:error', error);
     throw error;
   }
-  Object.assign(of, { lastOk: at, err: '', n: parseNonNegativeNumber(of.n) + 1 });
+  Object.assign(accountLink, { lastOk: at, err: '', n: parseNonNegativeNumber(accountLink.n) + 1 });
   const result: SyncResult = (await app.afterDataChange()) ? applied : { ...applied, unsaved: true };
   emit('api:synced', result);
   return result;
@@ -112,30 +117,30 @@ async function run(
 export function sync({ history = false }: { history?: boolean } = {}): Promise<SyncResult> {
   if (running) return running.done;
   const doc = engine.get();
-  const of = link();
-  if (!doc || !of) return Promise.reject(new LinkError(T('Это не API-портфель'), 'noapi'));
-  const key = keyFor(of);
+  const accountLink = link();
+  if (!doc || !accountLink) return Promise.reject(new LinkError(T('Это не API-портфель'), 'noapi'));
+  const key = keyFor(accountLink);
   if (!key) {
-    of.err = 'nokey';
+    accountLink.err = 'nokey';
     return Promise.reject(noKey());
   }
-  const whole = history || isReadWhole(of);
+  const isWholeHistory = history || isReadWhole(accountLink);
   halted = null;
-  if (of.err === 'stopped') {
+  if (accountLink.err === 'stopped') {
     // If the app is closed during the sync, it continues automatically the next time.
-    Object.assign(of, { err: '', errAt: 0 });
+    Object.assign(accountLink, { err: '', errAt: 0 });
     app.save();
   }
-  const watch = new CancellableReading();
+  const reading = new CancellableReading();
   const own = openId();
   // The diary may have been replaced by a copy from another device during the sync. The new copy doesn't contain the
   // result, so the sync starts again.
-  const isAnew = (): boolean => openId() === own && link() !== null && halted === null;
-  const done = run(doc, of, key.id, whole, watch).then((result) =>
-    result.skipped && isAnew() ? sync({ history }) : result,
+  const shouldRestart = (): boolean => openId() === own && link() !== null && halted === null;
+  const done = run(doc, accountLink, key.id, isWholeHistory, reading).then((result) =>
+    result.skipped && shouldRestart() ? sync({ history }) : result,
   );
-  running = { done, of, history: whole, watch };
-  emit('api:start', { history: whole });
+  running = { done, of: accountLink, history: isWholeHistory, watch: reading };
+  emit('api:start', { history: isWholeHistory });
   return done;
 }
 
@@ -144,7 +149,7 @@ export function sync({ history = false }: { history?: boolean } = {}): Promise<S
  * early.
  */
 export async function syncAfresh(options?: { history?: boolean }): Promise<SyncResult> {
-  const of = link();
+  const accountLink = link();
   for (let other = running; other; other = running) await other.done.catch(() => {});
-  return link() === of ? sync(options) : SKIPPED;
+  return link() === accountLink ? sync(options) : SKIPPED;
 }

@@ -58,9 +58,9 @@ export function keys(): VaultKey[] {
 
 /** The text for an error code of the vault. */
 export function keyErrText(code: string | null | undefined): string {
-  const told = code?.trim() ?? '';
-  const phrase = KEY_ERR.get(told);
-  return phrase ? T(phrase) : told || T('Не удалось сохранить ключ');
+  const text = code?.trim() ?? '';
+  const phrase = KEY_ERR.get(text);
+  return phrase ? T(phrase) : text || T('Не удалось сохранить ключ');
 }
 
 export async function saveKey(ex: string, fields: KeyFields = {}): Promise<VaultKey> {
@@ -80,10 +80,11 @@ export function removeKey(id: string): boolean {
 }
 
 /** The key on this device that belongs to a link. For a wallet, a key without a secret is returned. */
-export function keyFor(of: AccountLink | null | undefined): VaultKey | null {
-  if (!of) return null;
-  if (isWallet(of)) return of.addr ? { id: 'wallet', ex: 'wallet', hint: of.hint, wallet: true } : null;
-  return keys().find(({ ex, hint }) => ex === of.ex && hint === of.hint) ?? null;
+export function keyFor(accountLink: AccountLink | null | undefined): VaultKey | null {
+  if (!accountLink) return null;
+  if (isWallet(accountLink))
+    return accountLink.addr ? { id: 'wallet', ex: 'wallet', hint: accountLink.hint, wallet: true } : null;
+  return keys().find(({ ex, hint }) => ex === accountLink.ex && hint === accountLink.hint) ?? null;
 }
 
 /** Whether the portfolio's key is on this device. */

@@ -35,12 +35,12 @@ export function txMove(transaction: unknown, address: string, code: string): Acc
 }
 
 /** Fetches the transactions after `oldest`, newest first. */
-async function esploraTxs(nodes: NodeClient, path: string, stop: EpochMilliseconds): Promise<ResponseRow[]> {
+async function esploraTxs(nodes: NodeClient, path: string, oldest: EpochMilliseconds): Promise<ResponseRow[]> {
   const taken: ResponseRow[] = [];
   for (let read = 0, after = ''; read < MAX_PAGES; read++) {
     const page = toRows(await nodes.get(`${path}/txs/chain${after}`));
     const confirmed = page.filter(({ status }) => recordOrEmpty(status)['confirmed'] === true);
-    const met = confirmed.findIndex((tx) => stop > 0 && momentOf(tx) <= stop);
+    const met = confirmed.findIndex((tx) => oldest > 0 && momentOf(tx) <= oldest);
     taken.push(...(met < 0 ? confirmed : confirmed.slice(0, met)));
     if (met >= 0 || page.length < PAGE) break;
     after = `/${encodeURIComponent(toText(page.at(-1)?.['txid']))}`;
@@ -63,11 +63,15 @@ export async function utxoSnap(
 ): Promise<NetworkReading> {
   const code = id.toUpperCase();
   const { path, stats } = await anyOf(nodes.of(id), async (node) => {
-    const asked = `${node}/address/${address}`;
-    const told = recordOrEmpty(await nodes.get(asked))['chain_stats'];
-    if (!isRecord(told) || !isNumericText(told['funded_txo_sum']) || !isNumericText(told['spent_txo_sum']))
+    const url = `${node}/address/${address}`;
+    const chainStats = recordOrEmpty(await nodes.get(url))['chain_stats'];
+    if (
+      !isRecord(chainStats) ||
+      !isNumericText(chainStats['funded_txo_sum']) ||
+      !isNumericText(chainStats['spent_txo_sum'])
+    )
       throw createNodeError('');
-    return { path: asked, stats: told };
+    return { path: url, stats: chainStats };
   });
   const count = parseNumberOrZero(stats['tx_count']);
   const transactions = deep || link.wtx !== count ? await esploraTxs(nodes, path, deep ? 0 : since) : [];

@@ -34,10 +34,10 @@ export interface NodeClient {
 
 /** A test server with a simulated market replaces the nodes of all networks. */
 export async function createNodeClient(): Promise<NodeClient> {
-  const played = (await QZ.server?.features())?.nodes;
+  const simulatedPath = (await QZ.server?.features())?.nodes;
   const own = (globalThis as { QZ_WALLET_NODES?: Partial<typeof PUBLIC> }).QZ_WALLET_NODES;
   return {
-    of: (id) => own?.[id] ?? (played ? [`${QZ.server?.base()}${played}/${id}`] : PUBLIC[id]),
+    of: (id) => own?.[id] ?? (simulatedPath ? [`${QZ.server?.base()}${simulatedPath}/${id}`] : PUBLIC[id]),
     get: (url) => net.json(url, LIMIT_MS, { fresh: true }),
     post: (url, body) => net.requestJson('POST', url, JSON_BOTH_WAYS, JSON.stringify(body), LIMIT_MS),
   };

@@ -17,18 +17,18 @@ type WalletLink = Pick<AccountLink, 'chain' | 'addr' | 'wtx' | 'wb'>;
 export async function snapshot(
   link: WalletLink | null,
   at: EpochMilliseconds,
-  deep = false,
+  isWholeHistory = false,
   since: EpochMilliseconds = 0,
-  given?: NodeClient,
+  nodeClient?: NodeClient,
 ): Promise<LinkedAccountSnapshot> {
   const network = chain(link?.chain);
   if (link?.addr && !network) throw new Error(T('Эта сеть пока не поддерживается'));
   if (!link || !network || !valid(network.id, link.addr)) throw new Error(T('Неверный адрес кошелька'));
   const address = norm(link.addr);
-  const nodes = given ?? (await createNodeClient());
+  const nodes = nodeClient ?? (await createNodeClient());
   const readers: Record<ChainId, () => Promise<NetworkReading>> = {
-    btc: () => utxoSnap(nodes, link, { id: 'btc', address, at, deep, since }),
-    ltc: () => utxoSnap(nodes, link, { id: 'ltc', address, at, deep, since }),
+    btc: () => utxoSnap(nodes, link, { id: 'btc', address, at, deep: isWholeHistory, since }),
+    ltc: () => utxoSnap(nodes, link, { id: 'ltc', address, at, deep: isWholeHistory, since }),
     evm: () => evmSnap(nodes, link, address),
     tron: () => tronSnap(nodes, address),
     sol: () => solSnap(nodes, address),
@@ -37,5 +37,7 @@ export async function snapshot(
   const { balances, moves = [], commit } = await readers[network.id]();
   const read = { at, holdings: toHoldings(balances), trades: [], moves, commit };
   // If a network only returns balances, the history begins now.
-  return deep ? { ...read, deep, movesOk: true, from: Math.min(at, ...moves.map(({ ts }) => ts)) } : read;
+  return isWholeHistory
+    ? { ...read, deep: isWholeHistory, movesOk: true, from: Math.min(at, ...moves.map(({ ts }) => ts)) }
+    : read;
 }

@@ -21,12 +21,12 @@ function rpc1(
   nodes: NodeClient,
   method: string,
   params: unknown[],
-  isSound: (value: unknown) => boolean,
+  isValid: (value: unknown) => boolean,
 ): Promise<unknown> {
   return anyOf(nodes.of('sol'), async (node) => {
     const { result, error } = recordOrEmpty(await nodes.post(node, { jsonrpc: '2.0', id: 1, method, params }));
     const { value } = recordOrEmpty(result);
-    if (error || !isSound(value)) throw createNodeError('Solana', recordOrEmpty(error)['message']);
+    if (error || !isValid(value)) throw createNodeError('Solana', recordOrEmpty(error)['message']);
     return value;
   });
 }

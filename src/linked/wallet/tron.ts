@@ -17,16 +17,16 @@ export function tronSnap(nodes: NodeClient, address: string): Promise<NetworkRea
     if (success === false || !Array.isArray(data)) throw createNodeError('Tron', error);
     // An address that was never used has no account.
     const account = recordOrEmpty(data[0]);
-    const all = (list: string, field: string): number =>
+    const sumField = (list: string, field: string): number =>
       sum(toRows(account[list]), (row) => parseNumberOrZero(row[field]));
     const forEnergy = recordOrEmpty(recordOrEmpty(account['account_resource'])['frozen_balance_for_energy'])[
       'frozen_balance'
     ];
     // Coins that are staked or being unstaked still belong to the owner.
     const staked =
-      all('frozenV2', 'amount') +
-      all('unfrozenV2', 'unfreeze_amount') +
-      all('frozen', 'frozen_balance') +
+      sumField('frozenV2', 'amount') +
+      sumField('unfrozenV2', 'unfreeze_amount') +
+      sumField('frozen', 'frozen_balance') +
       parseNumberOrZero(forEnergy);
     const tokens = toRows(account['trc20']).flatMap((row) =>
       [...TRC20].map(([contract, code]): CoinBalance => [code, fromSmallestUnits(row[contract], DECIMALS)]),

@@ -13,8 +13,8 @@ const SOL = 'S'.repeat(44);
 
 /** Every network has the nodes "<id>1" and "<id>2". */
 function nodes(answer: (url: string, body: never) => unknown): NodeClient {
-  const ask = async (url: string, body?: unknown) => answer(url, body as never);
-  return { of: (id) => [`${id}1`, `${id}2`], get: ask, post: ask };
+  const signedFetch = async (url: string, body?: unknown) => answer(url, body as never);
+  return { of: (id) => [`${id}1`, `${id}2`], get: signedFetch, post: signedFetch };
 }
 
 function down(): never {
@@ -76,9 +76,9 @@ test('an EVM network or token that does not answer keeps its last amounts, unles
   const evm = (failing: RegExp, token: object) =>
     nodes((url, calls: { id: number }[]) => {
       if (failing.test(url)) down();
-      const of = (id: number) =>
+      const accountLink = (id: number) =>
         id === 0 ? { result: ONE } : url.startsWith('eth') && id === 5 ? token : { result: '0x' };
-      return calls.map(({ id }) => ({ id, ...of(id) })).toReversed();
+      return calls.map(({ id }) => ({ id, ...accountLink(id) })).toReversed();
     });
   const link: AccountLink = { ex: 'wallet', chain: 'evm', addr: EVM };
   const all = { ETH: 4, WETH: 1, BNB: 1, POL: 1 };

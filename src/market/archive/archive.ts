@@ -107,8 +107,8 @@ export class CandleArchive {
   }
 
   series(key: InstrumentKey, tf: BaseTimeframe): ArchivedSeries {
-    const ofKey = (this.open().s[key] ??= {});
-    return (ofKey[tf] ??= { c: {} });
+    const seriesByTimeframe = (this.open().s[key] ??= {});
+    return (seriesByTimeframe[tf] ??= { c: {} });
   }
 
   /**
@@ -162,11 +162,11 @@ export class CandleArchive {
       : null;
     const rows = Array.isArray(stored?.rows) ? (stored.rows as StoredRow[]) : [];
     const series = this.series(key, tf);
-    const named = series.c[id] ?? 0;
-    if (id in series.c && named !== rows.length) {
+    const expectedRows = series.c[id] ?? 0;
+    if (id in series.c && expectedRows !== rows.length) {
       series.c[id] = rows.length;
       series.fid = null;
-      if (rows.length < named) this.askAnewAfter(key, tf, series, id);
+      if (rows.length < expectedRows) this.askAnewAfter(key, tf, series, id);
       this.touch();
     }
     return { key, tf, id, rows, dirty: false };
@@ -215,8 +215,8 @@ export class CandleArchive {
     const name = `${key}|${tf}`;
     const version = this.versions.get(name) ?? 0;
     const now = Date.now();
-    const kept = this.tails.get(name);
-    if (kept && kept.version === version && !isOlderThan(kept.at, TAIL_TTL)) return kept.rows;
+    const keysInUse = this.tails.get(name);
+    if (keysInUse && keysInUse.version === version && !isOlderThan(keysInUse.at, TAIL_TTL)) return keysInUse.rows;
     const rows = this.rows(key, tf, now - TAIL_SPAN[tf]);
     this.tails.set(name, { rows, version, at: now });
     return rows;
@@ -340,11 +340,11 @@ export class CandleArchive {
   /**
    * Deletes the instruments that aren't in `keysInUse` and that no portfolio on this device has updated for 30 days.
    */
-  dropUnused(kept: ReadonlySet<InstrumentKey>): void {
+  dropUnused(keysInUse: ReadonlySet<InstrumentKey>): void {
     const all = this.open().s;
-    for (const [key, ofKey] of Object.entries(all)) {
-      const syncs = Object.values(ofKey).map(({ sync = 0 }) => sync);
-      if (kept.has(key) || !isOlderThan(Math.max(...syncs), UNUSED_MS)) continue;
+    for (const [key, seriesByTimeframe] of Object.entries(all)) {
+      const syncs = Object.values(seriesByTimeframe).map(({ sync = 0 }) => sync);
+      if (keysInUse.has(key) || !isOlderThan(Math.max(...syncs), UNUSED_MS)) continue;
       for (const tf of BASE) this.drop(key, tf);
       delete all[key];
     }
@@ -365,8 +365,8 @@ export class CandleArchive {
     let instruments = 0;
     let candles = 0;
     const index = this.open();
-    for (const ofKey of Object.values(index.s)) {
-      const rows = BASE.reduce((sum, tf) => sum + (ofKey[tf]?.n ?? 0), 0);
+    for (const seriesByTimeframe of Object.values(index.s)) {
+      const rows = BASE.reduce((sum, tf) => sum + (seriesByTimeframe[tf]?.n ?? 0), 0);
       if (rows > 0) instruments++;
       candles += rows;
     }

@@ -87,20 +87,20 @@ export function livePrice(inst: Instrument): number | null {
 }
 
 /** Wilder's relative strength index over `period` candles. Null when there are too few closes. */
-export function rsi(closes: readonly number[], n = 14): number | null {
-  if (closes.length < n + 1) return null;
+export function rsi(closes: readonly number[], period = 14): number | null {
+  if (closes.length < period + 1) return null;
   let gain = 0;
   let loss = 0;
   for (let i = 1; i < closes.length; i++) {
     const step = (closes[i] ?? 0) - (closes[i - 1] ?? 0);
     const rise = Math.max(0, step);
     const fall = Math.max(0, -step);
-    if (i <= n) {
-      gain += rise / n;
-      loss += fall / n;
+    if (i <= period) {
+      gain += rise / period;
+      loss += fall / period;
     } else {
-      gain = (gain * (n - 1) + rise) / n;
-      loss = (loss * (n - 1) + fall) / n;
+      gain = (gain * (period - 1) + rise) / period;
+      loss = (loss * (period - 1) + fall) / period;
     }
   }
   if (loss === 0) return gain === 0 ? 50 : 100;

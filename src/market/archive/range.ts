@@ -44,10 +44,10 @@ function archiveStart({ inst, base, tf }: Wanted): number {
   return start === first || full ? start : getCandleEnd(start, tf);
 }
 
-function stored(wanted: Wanted): Candle[] {
-  const { inst, base, tf, from, to } = wanted;
+function stored(request: Wanted): Candle[] {
+  const { inst, base, tf, from, to } = request;
   const earliest = from - getTimeframeLength(tf);
-  const start = Math.max(align(earliest, tf), archiveStart(wanted));
+  const start = Math.max(align(earliest, tf), archiveStart(request));
   return aggregate(candleArchive.rows(inst.key, base, start, to), tf).filter(({ t }) => t >= earliest && t < to);
 }
 
@@ -72,63 +72,64 @@ function after(candles: readonly Candle[], t: number): Candle[] {
 function freshArchive({ inst, base }: Wanted, now: number): boolean {
   const { last } = candleArchive.series(inst.key, base);
   const stale = last == null || last < now - Math.max(2 * TF[base].ms, 3 * MINUTE);
-  const kept = instruments().some(({ key }) => key === inst.key);
-  if (stale && kept && !syncing()) void sync({ only: inst.key }).catch(() => 0);
-  return kept && !stale;
+  const isArchived = instruments().some(({ key }) => key === inst.key);
+  if (stale && isArchived && !syncing()) void sync({ only: inst.key }).catch(() => 0);
+  return isArchived && !stale;
 }
 
 /** Returns the time from which the newest candles must be requested; null when the archive has them all. */
-function tailStart(wanted: Wanted, newest: Candle | undefined, fresh: boolean, now: number): number | null {
-  const { inst, tf, base, from } = wanted;
-  if (!newest) return from < archiveStart(wanted) ? null : align(from, tf);
+function tailStart(request: Wanted, newest: Candle | undefined, isArchiveFresh: boolean, now: number): number | null {
+  const { inst, tf, base, from } = request;
+  if (!newest) return from < archiveStart(request) ? null : align(from, tf);
   const { sync: known = 0, err } = candleArchive.series(inst.key, base);
-  const until = Math.min(wanted.to, now);
+  const until = Math.min(request.to, now);
   const end = getCandleEnd(newest.t, tf);
   // A candle that was still open at the last update is requested again once the app is active again.
   const cut = err != null || known < end;
   const missed = cut && end <= until && isOlderThan(known, interval(inst, base) + LATE);
-  if (!missed && (until - newest.t <= 2 * getTimeframeLength(tf) || (isTradingView(inst) && fresh))) return null;
+  if (!missed && (until - newest.t <= 2 * getTimeframeLength(tf) || (isTradingView(inst) && isArchiveFresh)))
+    return null;
   return cut ? newest.t : end;
 }
 
 /** Requests the oldest few gaps between candles. Crypto exchanges never close, so a gap means missing data. */
-async function fillHoles({ inst, tf }: Wanted, have: readonly Candle[]): Promise<Candle[]> {
+async function fillHoles({ inst, tf }: Wanted, loaded: readonly Candle[]): Promise<Candle[]> {
   if (isTradingView(inst)) return [];
   const length = getTimeframeLength(tf);
   const gaps: [from: number, to: number][] = [];
-  for (let i = 1; i < have.length && gaps.length < HOLES; i++) {
-    const before = have[i - 1]?.t ?? 0;
-    const next = have[i]?.t ?? 0;
+  for (let i = 1; i < loaded.length && gaps.length < HOLES; i++) {
+    const before = loaded[i - 1]?.t ?? 0;
+    const next = loaded[i]?.t ?? 0;
     if (next - before > 1.5 * length) gaps.push([before + length, next]);
   }
   const found = await Promise.all(gaps.map(([from, to]) => direct(inst, tf, from, to).catch(() => [])));
   return found.flat();
 }
 
-function withHoles(have: Candle[], holes: readonly Candle[]): Candle[] {
-  if (holes.length === 0) return have;
-  const known = new Set(have.map(({ t }) => t));
-  return [...have, ...holes.filter(({ t }) => !known.has(t))].toSorted((a, b) => a.t - b.t);
+function withHoles(loaded: Candle[], gapCandles: readonly Candle[]): Candle[] {
+  if (gapCandles.length === 0) return loaded;
+  const known = new Set(loaded.map(({ t }) => t));
+  return [...loaded, ...gapCandles.filter(({ t }) => !known.has(t))].toSorted((a, b) => a.t - b.t);
 }
 
-function withTail(have: Candle[], tail: readonly Candle[]): Candle[] {
-  const newest = latest(have);
+function withTail(loaded: Candle[], tail: readonly Candle[]): Candle[] {
+  const newest = latest(loaded);
   const again = tail.find(({ t }) => t === newest);
-  return [...(again ? have.slice(0, -1) : have), ...(again ? [again] : []), ...after(tail, newest)];
+  return [...(again ? loaded.slice(0, -1) : loaded), ...(again ? [again] : []), ...after(tail, newest)];
 }
 
 /** Fills the chart of a market with trading hours with bars from before the period, until it has `count` of them. */
-async function withEarlierBars(wanted: Wanted, have: Candle[], count: number): Promise<Candle[]> {
-  const { inst, tf, from, to } = wanted;
-  const missing = count - have.length;
-  const first = have[0]?.t ?? to;
+async function withEarlierBars(request: Wanted, loaded: Candle[], count: number): Promise<Candle[]> {
+  const { inst, tf, from, to } = request;
+  const missing = count - loaded.length;
+  const first = loaded[0]?.t ?? to;
   const before = (candles: readonly Candle[]): Candle[] => candles.filter(({ t }) => t < first).slice(-missing);
-  const archived = stored({ ...wanted, from: first - LOOK_BACK, to: first });
-  if (archived.length >= Math.min(missing, ENOUGH_BARS)) return [...before(archived), ...have];
+  const archived = stored({ ...request, from: first - LOOK_BACK, to: first });
+  if (archived.length >= Math.min(missing, ENOUGH_BARS)) return [...before(archived), ...loaded];
   try {
-    return [...before(await direct(inst, tf, from, first, { loose: true })), ...have];
+    return [...before(await direct(inst, tf, from, first, { loose: true })), ...loaded];
   } catch {
-    return have;
+    return loaded;
   }
 }
 
@@ -145,14 +146,14 @@ export async function range(
   const base = TF[tf].base;
   if (!base) return direct(inst, tf, from, to);
 
-  const wanted: Wanted = { inst, tf, base, from, to };
-  const fresh = freshArchive(wanted, now);
-  const start = archiveStart(wanted);
+  const request: Wanted = { inst, tf, base, from, to };
+  const isArchiveFresh = freshArchive(request, now);
+  const start = archiveStart(request);
   // When less than one candle's length is missing before the archive's start, no candle begins there.
   const needsOlder = start - from >= getTimeframeLength(tf);
-  const archived = stored(wanted);
+  const archived = stored(request);
   const empty = archived.length === 0;
-  const tailFrom = tailStart(wanted, archived.at(-1), fresh, now);
+  const tailFrom = tailStart(request, archived.at(-1), isArchiveFresh, now);
   const sessions = isTradingView(inst) && getTimeframeLength(tf) < DAY;
   const loose: DirectCandleOptions = sessions ? { loose: true } : {};
 
@@ -165,21 +166,21 @@ export async function range(
       return [];
     }
   };
-  const [tail, holes] = await Promise.all([newer(), fillHoles(wanted, archived)]);
-  const have = withTail(withHoles(archived, holes), tail);
+  const [tail, gapCandles] = await Promise.all([newer(), fillHoles(request, archived)]);
+  const loaded = withTail(withHoles(archived, gapCandles), tail);
 
   if (!needsOlder) {
     const count = Math.ceil((to - from) / getTimeframeLength(tf));
-    const sparse = sessions && have.length < SPARSE * count;
-    return copyPartialFlag<Candles>(sparse ? await withEarlierBars(wanted, have, count) : have, tail);
+    const sparse = sessions && loaded.length < SPARSE * count;
+    return copyPartialFlag<Candles>(sparse ? await withEarlierBars(request, loaded, count) : loaded, tail);
   }
   try {
     const older = await (empty
       ? direct(inst, tf, from, to, { ...options, ...loose })
       : direct(inst, tf, from, Math.min(to, start)));
-    return copyPartialFlag<Candles>([...older, ...after(have, latest(older))], older, tail);
+    return copyPartialFlag<Candles>([...older, ...after(loaded, latest(older))], older, tail);
   } catch (error) {
-    if (have.length === 0) throw error;
-    return have;
+    if (loaded.length === 0) throw error;
+    return loaded;
   }
 }

@@ -72,11 +72,11 @@ export async function exRows(
 ): Promise<SourceRows> {
   const kept = await keptByServer(inst, tf, from, to);
   if (kept) return kept;
-  const asked: CandleOptions = {};
-  if (options.bg) asked.bg = true;
+  const exchangeOptions: CandleOptions = {};
+  if (options.bg) exchangeOptions.bg = true;
   const onFirst = firstVenue(options.onFirst, from, to);
-  if (onFirst) asked.onFirst = onFirst;
-  const candles = await ex.klinesRange(key(inst.src, inst.sym), tf, from, to, asked);
+  if (onFirst) exchangeOptions.onFirst = onFirst;
+  const candles = await ex.klinesRange(key(inst.src, inst.sym), tf, from, to, exchangeOptions);
   const rows = copyPartialFlag<SourceRows>(candles.map(toCandleRow), candles);
   if (candles.length > 0 && candles.every(({ sources }) => sources === 1)) rows.alone = true;
   return rows;

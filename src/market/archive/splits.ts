@@ -44,6 +44,6 @@ export function getSplitTime([day]: ShareSplit): number {
 }
 
 /** Returns how many of today's units one unit of an earlier moment has become. */
-export function splitFactorSince(splits: readonly ShareSplit[], at: number): number {
-  return splits.reduce((units, split) => (getSplitTime(split) > at ? units * split[1] : units), 1);
+export function splitFactorSince(splits: readonly ShareSplit[], moment: number): number {
+  return splits.reduce((units, split) => (getSplitTime(split) > moment ? units * split[1] : units), 1);
 }

@@ -78,11 +78,11 @@ function endedSince(series: ArchivedSeries, tf: BaseTimeframe, now: number): boo
   return end <= now && (series.sync ?? 0) < end;
 }
 
-function newestJob(inst: Instrument, tf: BaseTimeframe, now: number, every: boolean, away: boolean): Job | null {
+function newestJob(inst: Instrument, tf: BaseTimeframe, now: number, every: boolean, wasInactive: boolean): Job | null {
   if (inst.daysOnly && tf !== '1D') return null;
   const known = candleArchive.series(inst.key, tf);
   const fresh = known.volumeV === 1 && !isOlderThan(known.sync, interval(inst, tf) - EARLY);
-  if (fresh && !every && !(away && endedSince(known, tf, now))) return null;
+  if (fresh && !every && !(wasInactive && endedSince(known, tf, now))) return null;
   const series = candleArchive.checked(inst.key, tf);
   const candle = TF[tf].ms;
   const keepFrom = now - KEEP[tf];
@@ -149,8 +149,8 @@ function isToldOtherwise({ inst, tf, back }: Job, rows: SourceRows): boolean {
   return stored !== undefined && again !== undefined && isSplitSizedJump(stored[1], again[1]);
 }
 
-function hasNews(known: readonly ShareSplit[] | undefined, told: readonly ShareSplit[] | undefined): boolean {
-  return told?.some(([day]) => !known?.some((one) => one[0] === day)) ?? false;
+function hasNews(known: readonly ShareSplit[] | undefined, reported: readonly ShareSplit[] | undefined): boolean {
+  return reported?.some(([day]) => !known?.some((one) => one[0] === day)) ?? false;
 }
 
 function joinSplits(known: readonly ShareSplit[] = [], more: readonly ShareSplit[] = []): ShareSplit[] {
@@ -166,17 +166,17 @@ async function pullShare(job: Job): Promise<SourceRows> {
   const { inst, tf, from, to, back } = job;
   let rows = await tvRows(inst, tf, from, to);
   const { last, splits } = candleArchive.series(inst.key, tf);
-  const isToldLate = !back && splits !== undefined && hasNews(splits, rows.splits);
-  const isOld = isToldLate || isToldOtherwise(job, rows);
+  const isReportedLate = !back && splits !== undefined && hasNews(splits, rows.splits);
+  const isOld = isReportedLate || isToldOtherwise(job, rows);
   if (isOld) rows = await tvRows(inst, tf, to - KEEP[tf], to);
   const known = isOld ? undefined : splits;
-  const told = tf !== '1D' || known ? rows.splits : await fetchSplits(inst, rows, to - KEEP[tf]);
+  const reported = tf !== '1D' || known ? rows.splits : await fetchSplits(inst, rows, to - KEEP[tf]);
   // The split may be reported hours after the candles show it.
-  const isAwaited = isOld && splits && told && !inst.via?.startsWith(YAHOO_FEED) && !hasNews(splits, told);
+  const isAwaited = isOld && splits && reported && !inst.via?.startsWith(YAHOO_FEED) && !hasNews(splits, reported);
   if (isAwaited && tf === '1D' && !isOlderThan(last, SPLIT_TOLD_WITHIN)) return [];
   if (isOld) candleArchive.drop(inst.key, tf);
   candleArchive.merge(inst.key, tf, rows);
-  if (tf === '1D' && (known || told)) candleArchive.series(inst.key, tf).splits = joinSplits(known, told);
+  if (tf === '1D' && (known || reported)) candleArchive.series(inst.key, tf).splits = joinSplits(known, reported);
   return rows;
 }
 
@@ -272,11 +272,11 @@ async function runJob(job: Job): Promise<number> {
 }
 
 function plan(list: readonly Instrument[], now: number, every: boolean, only: boolean): Job[] {
-  const away = isOlderThan(lastRun, AWAY);
+  const wasInactive = isOlderThan(lastRun, AWAY);
   const each = <Item>(of: (inst: Instrument, tf: BaseTimeframe) => Item): Item[] =>
     BASE.flatMap((tf) => list.map((inst) => of(inst, tf)));
   return [
-    ...each((inst, tf) => newestJob(inst, tf, now, every, away)).filter((job) => job !== null),
+    ...each((inst, tf) => newestJob(inst, tf, now, every, wasInactive)).filter((job) => job !== null),
     ...each((inst, tf) => holeJobs(inst, tf, now)).flat(),
     ...(only ? [] : backJobs(list, now)),
   ];

@@ -47,9 +47,9 @@ export async function fetchAverageCandles<V extends Venue>(
   tf: Timeframe,
   { from }: TimeRange,
   adapters: Adapters,
-  ask: (venue: V) => Promise<Candles>,
+  fetchVenueCandles: (venue: V) => Promise<Candles>,
 ): Promise<Candles> {
-  const lists = await settle(venues.map(ask), WAIT_MS);
+  const lists = await settle(venues.map(fetchVenueCandles), WAIT_MS);
   const candles: Candles = calculateAverageCandles(
     tf,
     lists.map((list) => list ?? []),
@@ -58,9 +58,9 @@ export async function fetchAverageCandles<V extends Venue>(
   // response. An empty result means so only when all such exchanges did, because the coin may be new at the one that
   // responded.
   const reaching = venues.map(({ ex }) => reach(adapters[ex], tf) <= from);
-  const witnesses = lists.filter((_, place) => reaching[place] || !reaching.includes(true));
-  const inFull = witnesses.filter((list) => list && !list.partial).length;
-  const whole = inFull > 0 && (candles.length > 0 || inFull === witnesses.length);
-  if (!whole) candles.partial = true;
+  const conclusiveLists = lists.filter((_, place) => reaching[place] || !reaching.includes(true));
+  const inFull = conclusiveLists.filter((list) => list && !list.partial).length;
+  const isComplete = inFull > 0 && (candles.length > 0 || inFull === conclusiveLists.length);
+  if (!isComplete) candles.partial = true;
   return candles;
 }

@@ -30,20 +30,20 @@ export async function listings(
 ): Promise<AverageQuote | UnsupportedPair> {
   const pair = aggregateSymbol(source, symbol);
   if (!pair) return { symbol, listings: [], failures: [], unsupported: true };
-  const shots = await fetchSnapshots();
-  const rows = shots.flatMap((shot) => {
-    const row = shot.rows.find(({ canonical }) => canonical === pair);
+  const snapshots = await fetchSnapshots();
+  const rows = snapshots.flatMap((snapshot) => {
+    const row = snapshot.rows.find(({ canonical }) => canonical === pair);
     // Exchanges keep pairs in their lists that aren't traded any more.
     const traded = row && (row.stale || row.p !== null);
     return traded ? [{ ...row, open: getPrice24HoursAgo(row.ex, row.sym, OPEN_MS) ?? row.open }] : [];
   });
-  const failures = shots.flatMap((shot) => (shot.error ? [shot.ex] : []));
+  const failures = snapshots.flatMap((snapshot) => (snapshot.error ? [snapshot.ex] : []));
   return storeAverage(pair, outlierExchanges.mean(pair, rows), failures, rows);
 }
 
 export async function fetchAveragePairs(): Promise<PairEntry[]> {
   const groups = new Map<string, SnapshotRow[]>();
-  for (const row of (await fetchSnapshots()).flatMap((shot) => shot.rows)) {
+  for (const row of (await fetchSnapshots()).flatMap((snapshot) => snapshot.rows)) {
     const group = groups.get(row.canonical);
     if (group) group.push(row);
     else groups.set(row.canonical, [row]);

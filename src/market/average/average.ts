@@ -88,8 +88,8 @@ export function rejectOutliers<T>(items: readonly T[], priceOf: (item: T) => num
 }
 
 /** Averages the current prices of a pair at several exchanges, without outliers. */
-export function meanQuotes(rows: readonly VenuePrice[]): MeanQuote {
-  const valid = rows.flatMap(({ ex, p, open }) => (isValidPrice(p) ? [{ ex, p, open }] : []));
+export function meanQuotes(prices: readonly VenuePrice[]): MeanQuote {
+  const valid = prices.flatMap(({ ex, p, open }) => (isValidPrice(p) ? [{ ex, p, open }] : []));
   const accepted = rejectOutliers(valid, (row) => row.p);
   const withOpen = accepted.flatMap(({ p, open }) => (isValidPrice(open) ? [{ p, open }] : []));
   const open = withOpen.length > 0 ? mean(withOpen.map((row) => row.open)) : null;

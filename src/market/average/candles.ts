@@ -32,11 +32,17 @@ function isAboutPair(error: unknown): boolean {
   return getServerErrorCode(error) === 'bad_symbol' || getServerErrorCode(error) === 'source';
 }
 
-function serverCandles(pair: string, tf: string, range: TimeRange, length: number, age?: number): Promise<Candles> {
+function serverCandles(
+  pair: string,
+  timeframe: string,
+  range: TimeRange,
+  length: number,
+  age?: number,
+): Promise<Candles> {
   const server = QZ.server;
   if (!server) return Promise.reject(new Error(T('Нет соединения')));
   const ask = async ({ from, to }: TimeRange): Promise<Candles> => {
-    const rows = await server.avgCandles(pair, tf, Math.floor(from), Math.floor(to), age);
+    const rows = await server.avgCandles(pair, timeframe, Math.floor(from), Math.floor(to), age);
     return rows.map(([t, o, h, l, c, v, sources]) => ({ t, o, h, l, c, v, sources }));
   };
   const windows = cut(range, CANDLES_A_REQUEST * length);
@@ -53,10 +59,10 @@ function serverCandles(pair: string, tf: string, range: TimeRange, length: numbe
  * Requests candles for background work. A request to a busy server is repeated after a pause. When the server refuses
  * the pair, the exchanges aren't requested either.
  */
-async function backgroundCandles(pair: string, tf: string, range: TimeRange, length: number): Promise<Candles> {
+async function backgroundCandles(pair: string, timeframe: string, range: TimeRange, length: number): Promise<Candles> {
   for (const wait of [...BUSY_WAITS_MS, null]) {
     try {
-      return await serverCandles(pair, tf, range, length, BACKGROUND_AGE_MS);
+      return await serverCandles(pair, timeframe, range, length, BACKGROUND_AGE_MS);
     } catch (error) {
       if (isAboutPair(error) || (isServerBusy(error) && wait === null)) throw error;
       if (!isServerBusy(error)) {
@@ -66,7 +72,7 @@ async function backgroundCandles(pair: string, tf: string, range: TimeRange, len
       await pause(wait ?? 0);
     }
   }
-  return fetchDeviceAverageCandles(pair, tf, range, { quiet: true });
+  return fetchDeviceAverageCandles(pair, timeframe, range, { quiet: true });
 }
 
 /** Replaces the server's English message by a translated one, because a chart shows it to the user. */
@@ -77,17 +83,17 @@ function inPersonsWords(refusal: unknown): unknown {
 /** Requests candles from the server, and a moment later from the exchanges too. The first success is returned. */
 function racedCandles(
   pair: string,
-  tf: string,
+  timeframe: string,
   range: TimeRange,
   length: number,
   onFirst?: OnFirstCandles,
 ): Promise<Candles> {
   return new Promise((answer, fail) => {
     const failures: unknown[] = [];
-    let open = true;
-    let deviceAsked = false;
+    let isPending = true;
+    let isDeviceRequested = false;
     const win = (candles: Candles) => {
-      open = false;
+      isPending = false;
       clearTimeout(headStart);
       answer(candles);
     };
@@ -96,14 +102,17 @@ function racedCandles(
     };
     const askDevice = () => {
       clearTimeout(headStart);
-      if (deviceAsked || !open) return;
-      deviceAsked = true;
-      fetchDeviceAverageCandles(pair, tf, range, { onFirst: (candles) => open && onFirst?.(candles) }).then(win, lose);
+      if (isDeviceRequested || !isPending) return;
+      isDeviceRequested = true;
+      fetchDeviceAverageCandles(pair, timeframe, range, { onFirst: (candles) => isPending && onFirst?.(candles) }).then(
+        win,
+        lose,
+      );
     };
     // When the server limits this page's requests, requests to eight exchanges through it would only delay those that
     // are waiting.
     const headStart = setTimeout(() => net.isCrowded() || askDevice(), HEAD_START_MS);
-    serverCandles(pair, tf, range, length).then(win, (error: unknown) => {
+    serverCandles(pair, timeframe, range, length).then(win, (error: unknown) => {
       if (!isServerBusy(error) && !isAboutPair(error)) pauseServerAverage(error);
       lose(isAboutPair(error) ? inPersonsWords(error) : error);
       askDevice();
@@ -114,19 +123,19 @@ function racedCandles(
 /** Returns the candles with from ≤ t < to. Without `to`, the range ends now. */
 export async function klinesRange(
   marketKey: MarketKey,
-  tf: string,
+  timeframe: string,
   from: number,
   to?: number | null,
   { bg, onFirst }: CandleOptions = {},
 ): Promise<Candles> {
   const market = parse(marketKey);
   const range = { from, to: to ?? Date.now() + 1 };
-  if (market.ex !== AVERAGE_EXCHANGE) return fetchExchangeCandles(market, tf, range.from, range.to);
+  if (market.ex !== AVERAGE_EXCHANGE) return fetchExchangeCandles(market, timeframe, range.from, range.to);
   if (!(range.from < range.to)) return [];
-  const code = parseMexcTimeframe(tf);
+  const code = parseMexcTimeframe(timeframe);
   const length = getIntervalMs(code);
   if (!length || code === '1s' || !srvOn())
-    return fetchDeviceAverageCandles(market.sym, tf, range, bg ? { quiet: true } : { onFirst });
+    return fetchDeviceAverageCandles(market.sym, timeframe, range, bg ? { quiet: true } : { onFirst });
   return bg
     ? backgroundCandles(market.sym, code, range, length)
     : racedCandles(market.sym, code, range, length, onFirst);

@@ -58,13 +58,13 @@ async function askQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
 
 function pairQuote(ex: ExchangeId, sym: string): Promise<VenueQuote> {
   const venue = `${ex}:${sym}`;
-  const kept = quotes.get(venue);
+  const cached = quotes.get(venue);
   const pending = inFlight.get(venue);
   if (pending) return pending;
-  if (kept && !isOlderThan(kept.at, QUOTE_MS)) return Promise.resolve(kept);
-  const asked = askQuote(ex, sym);
-  inFlight.set(venue, asked);
-  return asked;
+  if (cached && !isOlderThan(cached.at, QUOTE_MS)) return Promise.resolve(cached);
+  const request = askQuote(ex, sym);
+  inFlight.set(venue, request);
+  return request;
 }
 
 async function listQuote(ex: ExchangeId, sym: string, pair: string): Promise<VenueQuote> {
@@ -87,10 +87,10 @@ function rest(venue: string): void {
   restUntil.set(venue, Date.now() + REST_MS);
 }
 
-async function venueQuote({ ex, sym }: Venue, pair: string, hot: boolean): Promise<VenueQuote | null> {
+async function venueQuote({ ex, sym }: Venue, pair: string, isOnOpenChart: boolean): Promise<VenueQuote | null> {
   const venue = `${ex}:${sym}`;
   if (isCoolingDown(restUntil.get(venue), REST_MS)) return null;
-  const many = !hot && countDemand(ex, pair) > SINGLE_PAIRS;
+  const many = !isOnOpenChart && countDemand(ex, pair) > SINGLE_PAIRS;
   try {
     const quote = await (many ? listQuote(ex, sym, pair) : pairQuote(ex, sym));
     restUntil.delete(venue);
@@ -109,21 +109,21 @@ async function venueQuote({ ex, sym }: Venue, pair: string, hot: boolean): Promi
  * Averages the pair's current prices. A pair on an open chart (`isOnOpenChart`) is always requested by itself, never
  * from a complete list.
  */
-export async function fetchDeviceAverage(pair: string, hot: boolean): Promise<PricedAverage> {
+export async function fetchDeviceAverage(pair: string, isOnOpenChart: boolean): Promise<PricedAverage> {
   const { listings, failures } = await findPairVenues(pair);
   const answers = await within(
-    listings.map((venue) => venueQuote(venue, pair, hot)),
+    listings.map((venue) => venueQuote(venue, pair, isOnOpenChart)),
     WAIT_MS,
   );
-  const silent: ExchangeId[] = [];
+  const unreachable: ExchangeId[] = [];
   const rows = listings.map(({ ex, sym }, place) => {
     const answer = answers[place];
     if (answer === undefined) rest(`${ex}:${sym}`);
-    if (!answer && !untraded.has(`${ex}:${sym}`)) silent.push(ex);
+    if (!answer && !untraded.has(`${ex}:${sym}`)) unreachable.push(ex);
     return { ex, sym, p: answer?.p ?? null, open: answer?.open ?? null, at: answer?.at ?? null };
   });
   const traded = rows.filter(({ ex, sym }) => !untraded.has(`${ex}:${sym}`));
-  const quote = storeAverage(pair, outlierExchanges.mean(pair, rows), new Set([...failures, ...silent]), traded);
+  const quote = storeAverage(pair, outlierExchanges.mean(pair, rows), new Set([...failures, ...unreachable]), traded);
   if (!hasAveragePrice(quote)) throw new Error(T('Нет доступных сопоставимых котировок'));
   return quote;
 }

@@ -19,8 +19,8 @@ export type OnFirstCandles = (candles: Candles) => void;
  * Selects the exchanges for a pair's candles: without outliers and without those that refuse the user's region, as long
  * as others remain.
  */
-function usable(pair: string, listed: readonly Venue[]): readonly Venue[] {
-  const listings = listed.filter(({ ex }) => !outlierExchanges.of(pair).includes(ex));
+function usable(pair: string, venues: readonly Venue[]): readonly Venue[] {
+  const listings = venues.filter(({ ex }) => !outlierExchanges.of(pair).includes(ex));
   const accepted = aggregateInfo(pair)?.venues ?? [];
   const agreeing = listings.filter(({ ex }) => accepted.includes(ex));
   const wanted = agreeing.length > 0 ? agreeing : listings;
@@ -47,8 +47,8 @@ function once(draw: OnFirstCandles | undefined): OnFirstCandles {
  * others lack.
  */
 function someUnheard(pair: string, listings: readonly Venue[]): boolean {
-  const silent = aggregateInfo(pair)?.failures ?? [];
-  return listings.some(({ ex }) => silent.includes(ex) && !blocked(ex));
+  const unreachable = aggregateInfo(pair)?.failures ?? [];
+  return listings.some(({ ex }) => unreachable.includes(ex) && !blocked(ex));
 }
 
 /**

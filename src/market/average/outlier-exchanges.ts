@@ -28,8 +28,8 @@ export class OutlierExchanges {
   /** Returns the exchanges whose price isn't used when no other exchange confirms it. */
   of(pair: string): readonly string[] {
     const undecided = this.undecided.get(pair);
-    const open = undecided && !isOlderThan(undecided.at, UNDECIDED_MS) ? undecided.venues : [];
-    return [...this.strayed(pair), ...open];
+    const stillDisagreeing = undecided && !isOlderThan(undecided.at, UNDECIDED_MS) ? undecided.venues : [];
+    return [...this.strayed(pair), ...stillDisagreeing];
   }
 
   /**
@@ -38,13 +38,14 @@ export class OutlierExchanges {
    */
   acceptAverage(pair: string, accepted: readonly string[], excluded: readonly string[]): boolean {
     const before = this.strayed(pair);
-    const doubted = excluded.filter((ex) => !before.includes(ex));
-    if (accepted.length === 0 && doubted.length > 1) this.undecided.set(pair, { venues: doubted, at: Date.now() });
+    const newOutliers = excluded.filter((ex) => !before.includes(ex));
+    if (accepted.length === 0 && newOutliers.length > 1)
+      this.undecided.set(pair, { venues: newOutliers, at: Date.now() });
     if (accepted.length > 1) this.undecided.delete(pair);
     if (accepted.every((ex) => this.of(pair).includes(ex))) return false;
     if (accepted.length > 1) {
-      const silent = before.filter((ex) => !accepted.includes(ex) && !excluded.includes(ex));
-      this.learn(pair, [...silent, ...excluded]);
+      const unreachable = before.filter((ex) => !accepted.includes(ex) && !excluded.includes(ex));
+      this.learn(pair, [...unreachable, ...excluded]);
     }
     return true;
   }
@@ -52,10 +53,10 @@ export class OutlierExchanges {
   mean(pair: string, rows: readonly VenuePrice[]): MeanQuote {
     const mean = meanQuotes(rows);
     if (this.acceptAverage(pair, mean.venues, mean.excluded)) return mean;
-    const strays = this.of(pair);
-    const others = meanQuotes(rows.filter(({ ex }) => !strays.includes(ex)));
-    const heard = [...mean.venues, ...mean.excluded];
-    return { ...others, excluded: heard.filter((ex) => !others.venues.includes(ex)) };
+    const outliers = this.of(pair);
+    const others = meanQuotes(rows.filter(({ ex }) => !outliers.includes(ex)));
+    const answered = [...mean.venues, ...mean.excluded];
+    return { ...others, excluded: answered.filter((ex) => !others.venues.includes(ex)) };
   }
 
   /** Returns the outliers from the last time when several exchanges responded. */
@@ -64,8 +65,8 @@ export class OutlierExchanges {
     return this.known.get(pair) ?? [];
   }
 
-  private learn(pair: string, strays: readonly string[]): void {
-    const sorted = strays.toSorted();
+  private learn(pair: string, outliers: readonly string[]): void {
+    const sorted = outliers.toSorted();
     if (areArraysShallowEqual(sorted, this.strayed(pair))) return;
     if (sorted.length > 0) this.known?.set(pair, sorted);
     else this.known?.delete(pair);

@@ -3,11 +3,11 @@ import { isOlderThan } from '../../foundation/time/age';
 /** The prices of 24 hours ago from single tickers, because complete lists often lack them. */
 const opens = new Map<string, { open: number; at: number }>();
 
-export function storePrice24HoursAgo(ex: string, sym: string, open: number): void {
-  opens.set(`${ex}:${sym}`, { open, at: Date.now() });
+export function storePrice24HoursAgo(exchange: string, symbol: string, price: number): void {
+  opens.set(`${exchange}:${symbol}`, { open: price, at: Date.now() });
 }
 
-export function getPrice24HoursAgo(ex: string, sym: string, maxAgeMs: number): number | null {
-  const kept = opens.get(`${ex}:${sym}`);
-  return kept && !isOlderThan(kept.at, maxAgeMs) ? kept.open : null;
+export function getPrice24HoursAgo(exchange: string, symbol: string, maxAgeMs: number): number | null {
+  const cached = opens.get(`${exchange}:${symbol}`);
+  return cached && !isOlderThan(cached.at, maxAgeMs) ? cached.open : null;
 }

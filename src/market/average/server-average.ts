@@ -73,16 +73,16 @@ function read(pair: string, { p, open, ch24, v, f }: Answer): PricedAverage | nu
   if (!isValidPrice(price)) return null;
   const at = Date.now();
   const venues = (v ?? []).filter(([ex]) => isExchangeId(ex));
-  const named = (wanted: boolean) => venues.flatMap(([ex, , , included]) => (included === wanted ? [ex] : []));
-  const included = named(true);
+  const listExchanges = (wanted: boolean) => venues.flatMap(([ex, , , included]) => (included === wanted ? [ex] : []));
+  const included = listExchanges(true);
   // A server that started during an outage may not know an outlier that this device knows.
-  if (included.length > 0 && !outlierExchanges.acceptAverage(pair, included, named(false))) return null;
+  if (included.length > 0 && !outlierExchanges.acceptAverage(pair, included, listExchanges(false))) return null;
   const mean = {
     p: price,
     open: open == null ? null : Number(open),
     ch24: ch24 == null ? null : Number(ch24),
     venues: included,
-    excluded: named(false),
+    excluded: listExchanges(false),
     count: included.length,
   };
   return storeAverage(

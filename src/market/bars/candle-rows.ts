@@ -31,8 +31,8 @@ export function copyPartialFlag<List extends { partial?: true }>(
   return list;
 }
 
-export function findFirstRowIndex(rows: readonly Timed[], t: number): number {
-  return binarySearch(0, rows.length, (i) => (rows[i]?.[0] ?? Infinity) < t);
+export function findFirstRowIndex(rows: readonly Timed[], moment: number): number {
+  return binarySearch(0, rows.length, (i) => (rows[i]?.[0] ?? Infinity) < moment);
 }
 
 export function sliceRowsByTime<Row extends Timed>(rows: readonly Row[], from: number, to: number): Row[] {

@@ -3,12 +3,12 @@ import { TF } from './timeframes';
 import type { Timeframe } from '../types';
 
 /** Returns the length of a timeframe. Undefined for calendar months and years and for unknown codes. */
-export function getIntervalMs(tf: string): number | undefined {
-  const spec = Object.hasOwn(TF, tf) ? TF[tf as keyof typeof TF] : undefined;
+export function getIntervalMs(timeframe: string): number | undefined {
+  const spec = Object.hasOwn(TF, timeframe) ? TF[timeframe as keyof typeof TF] : undefined;
   return spec?.cal ? undefined : spec?.ms;
 }
 
 /** Converts MEXC's codes "60m" and "1d". Other codes are returned as they are. */
-export function parseMexcTimeframe(tf: string): Timeframe {
-  return tf === '60m' ? '1h' : tf === '1d' ? '1D' : (tf as Timeframe);
+export function parseMexcTimeframe(timeframe: string): Timeframe {
+  return timeframe === '60m' ? '1h' : timeframe === '1d' ? '1D' : (timeframe as Timeframe);
 }

@@ -21,12 +21,12 @@ export type FetchCandles = (window: TimeRange) => Promise<readonly Candle[]>;
  * Downloads all candles of a window. An exchange may return a shorter page than requested, so the rest is requested
  * again.
  */
-async function wholeWindow(ask: FetchCandles, { from, to }: TimeRange, length: number): Promise<Candles> {
+async function wholeWindow(fetchCandles: FetchCandles, { from, to }: TimeRange, length: number): Promise<Candles> {
   const candles: Candles = [];
   for (let start = from; ;) {
     let page: readonly Candle[];
     try {
-      page = await ask({ from: start, to });
+      page = await fetchCandles({ from: start, to });
     } catch (error) {
       if (candles.length === 0) throw error;
       candles.partial = true;
@@ -46,13 +46,13 @@ async function wholeWindow(ask: FetchCandles, { from, to }: TimeRange, length: n
 export async function fetchCandlesInWindows(
   range: TimeRange,
   windows: readonly TimeRange[],
-  atOnce: number,
-  ask: (window: TimeRange) => Promise<Candles>,
-  bearable: (error: unknown) => boolean = () => true,
+  maxParallelRequests: number,
+  fetchWindow: (window: TimeRange) => Promise<Candles>,
+  isTolerableError: (error: unknown) => boolean = () => true,
 ): Promise<Candles> {
-  const answers = await pool(windows, atOnce, ask);
+  const answers = await pool(windows, maxParallelRequests, fetchWindow);
   const failure = answers.find(failed);
-  if (failure && (answers.every(failed) || !bearable(failure.error))) throw failure.error;
+  if (failure && (answers.every(failed) || !isTolerableError(failure.error))) throw failure.error;
   const inside: Candles = [];
   let partial = false;
   for (const answer of answers) {
@@ -77,8 +77,8 @@ function holdsCandle({ from, to }: TimeRange, length: number): boolean {
 export function fetchPagedCandles(
   range: TimeRange,
   { length, perPage, atOnce }: { length: number; perPage: number; atOnce: number },
-  ask: FetchCandles,
+  fetchCandles: FetchCandles,
 ): Promise<Candles> {
   const windows = cut(range, perPage * length).filter((window) => holdsCandle(window, length));
-  return fetchCandlesInWindows(range, windows, atOnce, (window) => wholeWindow(ask, window, length));
+  return fetchCandlesInWindows(range, windows, atOnce, (window) => wholeWindow(fetchCandles, window, length));
 }

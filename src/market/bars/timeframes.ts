@@ -43,13 +43,13 @@ const CALENDAR_MONTHS: Readonly<Partial<Record<Timeframe, number>>> = { M1: 1, M
 /** The first Monday in Unix time, 1970-01-05. */
 const FIRST_MONDAY = 4 * DAY;
 
-function specOf(tf: Timeframe): TimeframeSpec | undefined {
-  return (TF as Readonly<Partial<Record<Timeframe, TimeframeSpec>>>)[tf];
+function specOf(timeframe: Timeframe): TimeframeSpec | undefined {
+  return (TF as Readonly<Partial<Record<Timeframe, TimeframeSpec>>>)[timeframe];
 }
 
 /** Returns the length of a timeframe's candles; one minute for an unknown code. */
-export function getTimeframeLength(tf: Timeframe): number {
-  return specOf(tf)?.ms ?? MINUTE;
+export function getTimeframeLength(timeframe: Timeframe): number {
+  return specOf(timeframe)?.ms ?? MINUTE;
 }
 
 function monthStart(monthsSinceYearZero: number): number {
@@ -57,23 +57,23 @@ function monthStart(monthsSinceYearZero: number): number {
 }
 
 /** Returns the start of the candle that contains a moment. */
-export function align(t: number, tf: Timeframe): number {
-  const months = CALENDAR_MONTHS[tf];
+export function align(t: number, timeframe: Timeframe): number {
+  const months = CALENDAR_MONTHS[timeframe];
   if (months) {
     const date = new Date(t);
     const month = date.getUTCFullYear() * 12 + date.getUTCMonth();
     return monthStart(month - (month % months));
   }
-  const ms = specOf(tf)?.ms;
+  const ms = specOf(timeframe)?.ms;
   if (!ms) return t;
-  const origin = tf === '1W' ? FIRST_MONDAY : 0;
+  const origin = timeframe === '1W' ? FIRST_MONDAY : 0;
   return Math.floor((t - origin) / ms) * ms + origin;
 }
 
 /** Returns the end of the candle that starts at `start`. The next candle starts there. */
-export function getCandleEnd(start: number, tf: Timeframe): number {
-  const months = CALENDAR_MONTHS[tf];
-  if (!months) return start + getTimeframeLength(tf);
+export function getCandleEnd(start: number, timeframe: Timeframe): number {
+  const months = CALENDAR_MONTHS[timeframe];
+  if (!months) return start + getTimeframeLength(timeframe);
   const date = new Date(start);
   return monthStart(date.getUTCFullYear() * 12 + date.getUTCMonth() + months);
 }

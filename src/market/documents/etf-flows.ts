@@ -29,9 +29,9 @@ export function listReportedDays({ rows = [] }: EtfFlows): DayValue[] {
   return rows.flatMap(([day, flow]): DayValue[] => (flow == null ? [] : [[day, flow]]));
 }
 
-function bucket(day: string, step: FlowInterval): string {
-  if (step === 'W') return addDays(day, -((parseIso(day).getDay() + 6) % 7));
-  return step === 'M' ? firstOfMonth(day) : day;
+function bucket(day: string, interval: FlowInterval): string {
+  if (interval === 'W') return addDays(day, -((parseIso(day).getDay() + 6) % 7));
+  return interval === 'M' ? firstOfMonth(day) : day;
 }
 
 /** Sums over more days than this also use the source's monthly figures. */
@@ -49,18 +49,18 @@ function lacksDay(days: readonly DayValue[], from: string, to: string): boolean 
  * Combines the source's weekly or monthly sums with the daily flows, which are used from the first complete week or
  * month on.
  */
-function known(data: EtfFlows, step: FlowInterval): { older: DayValue[]; days: DayValue[] } {
+function known(data: EtfFlows, interval: FlowInterval): { older: DayValue[]; days: DayValue[] } {
   const days = listReportedDays(data);
   const first = days[0]?.[0];
-  const rows = { D: [], W: data.weeks, M: data.months }[step] ?? [];
+  const rows = { D: [], W: data.weeks, M: data.months }[interval] ?? [];
   if (!first) return { older: rows, days };
-  const begun = bucket(first, step);
-  const next = days.find(([day]) => bucket(day, step) > begun)?.[0];
+  const begun = bucket(first, interval);
+  const next = days.find(([day]) => bucket(day, interval) > begun)?.[0];
   // When the first days of a month are missing, the source's sum is used as soon as the month is over.
-  const whole = rows.some(([day]) => bucket(day, step) === begun) && next && lacksDay(days, begun, first);
-  const from = whole ? bucket(next, step) : begun;
+  const whole = rows.some(([day]) => bucket(day, interval) === begun) && next && lacksDay(days, begun, first);
+  const from = whole ? bucket(next, interval) : begun;
   return {
-    older: rows.filter(([day]) => bucket(day, step) < from),
+    older: rows.filter(([day]) => bucket(day, interval) < from),
     days: days.filter(([day]) => day >= from),
   };
 }
@@ -96,32 +96,32 @@ export function etfStats(data: EtfFlows): EtfStats {
  * Whether flows are known for the last `dayCount` days. A few days may be missing at the start, because the period can
  * begin on days without trading.
  */
-export function hasFlowsSince(data: EtfFlows, count: number): boolean {
+export function hasFlowsSince(data: EtfFlows, dayCount: number): boolean {
   const { older, days } = known(data, 'M');
   const first = (older[0] ?? days[0])?.[0];
   const last = days.at(-1)?.[0];
-  return !first || !last || first <= addDays(last, 1 - count + LONGEST_BREAK);
+  return !first || !last || first <= addDays(last, 1 - dayCount + LONGEST_BREAK);
 }
 
 /** Whether the flows of all trading days within the last `dayCount` days are known. A sum with a gap would be wrong. */
-export function hasEveryTradingDay(data: EtfFlows, count: number): boolean {
-  const { older, days } = count > SUMMED_BY_DAYS ? known(data, 'M') : { older: [], days: listReportedDays(data) };
+export function hasEveryTradingDay(data: EtfFlows, dayCount: number): boolean {
+  const { older, days } = dayCount > SUMMED_BY_DAYS ? known(data, 'M') : { older: [], days: listReportedDays(data) };
   const last = days.at(-1)?.[0];
   if (!last) return true;
   const months = new Set(older.map(([month]) => firstOfMonth(month)));
   const reported = new Set(days.map(([day]) => day));
-  for (let day = addDays(last, 1 - count); day < last; day = addDays(day, 1)) {
+  for (let day = addDays(last, 1 - dayCount); day < last; day = addDays(day, 1)) {
     if (months.has(firstOfMonth(day)) || !isUsTradingDay(day)) continue;
     if (!reported.has(day)) return false;
   }
   return true;
 }
 
-export function sumFlowsByInterval(data: EtfFlows, step: FlowInterval): DayValue[] {
+export function sumFlowsByInterval(data: EtfFlows, interval: FlowInterval): DayValue[] {
   const sums = new Map<string, number>();
-  const { older, days } = known(data, step);
+  const { older, days } = known(data, interval);
   for (const [day, flow] of [...older, ...days]) {
-    const key = bucket(day, step);
+    const key = bucket(day, interval);
     sums.set(key, (sums.get(key) ?? 0) + flow);
   }
   return [...sums].toSorted(([a], [b]) => a.localeCompare(b));

@@ -54,14 +54,14 @@ export function summarizeFunds(data: EtfFlows, period: FundPeriod, price: number
   const last = days.at(-1)?.[0] ?? dayNow();
   const from = period === 'A' ? '' : addDays(last, -DAYS_BACK[period]);
   const rows = (data.rows ?? []).filter(([day]) => (period === 'D' ? day === last : day >= from));
-  const own = period === 'A' ? data.fundCum : undefined;
+  const sourceTotals = period === 'A' ? data.fundCum : undefined;
   const funds = (data.funds ?? []).flatMap((name, column) => {
     const flows = rows.map((row) => row[column + 2]).filter(isKnownNumber);
-    const flow = own?.[name] ?? (flows.length > 0 ? sum(flows) : null);
+    const flow = sourceTotals?.[name] ?? (flows.length > 0 ? sum(flows) : null);
     return flow === null && !data.fundInfo?.[name] ? [] : [{ ...holdings(data, name, price), flow }];
   });
-  const split = own ? [] : rows.filter(([, inAll, ...flows]) => inAll != null && flows.some(isKnownNumber));
-  const unnamed = sum(split, ([, inAll, ...flows]) => (inAll ?? 0) - sum(flows.filter(isKnownNumber)));
+  const split = sourceTotals ? [] : rows.filter(([, total, ...flows]) => total != null && flows.some(isKnownNumber));
+  const unnamed = sum(split, ([, total, ...flows]) => (total ?? 0) - sum(flows.filter(isKnownNumber)));
   const start = split[0]?.[0];
   // A period that begins on days without trading isn't incomplete.
   const known = period === 'A' || hasFlowsSince(data, DAYS_BACK[period] + 1);

@@ -98,8 +98,8 @@ const PATIENCE_MS = 15_000;
 /** A path that works only on a server with simulated market data. A live server refuses it. */
 const SIMULATED = `/relay?u=${encodeURIComponent(GECKO)}`;
 
-async function take(src: string, asking: unknown, parse: (answer: unknown) => TopCoin[]): Promise<TopList> {
-  const rows = cleanTop(parse(await asking));
+async function take(src: string, request: unknown, parse: (answer: unknown) => TopCoin[]): Promise<TopList> {
+  const rows = cleanTop(parse(await request));
   if (rows.length < LEAST_COINS) throw new Error('no data');
   return cacheDocument('top100', { at: Date.now(), src, rows });
 }
@@ -113,8 +113,8 @@ export async function top(force = false): Promise<TopList> {
       take('CoinGecko', net.json(GECKO, PATIENCE_MS), parseCg),
     );
   } catch (error) {
-    const asking = QZ.server?.request('GET', SIMULATED, null, { timeout: PATIENCE_MS });
-    const last = await take('CoinGecko', asking, parseCg).catch(() => kept('top100'));
+    const simulatedAnswer = QZ.server?.request('GET', SIMULATED, null, { timeout: PATIENCE_MS });
+    const last = await take('CoinGecko', simulatedAnswer, parseCg).catch(() => kept('top100'));
     if (last) return last;
     throw error;
   }

@@ -60,14 +60,18 @@ const PRICE_CELL = 0.0005;
 const EDGE = 0.08;
 
 /** Combines big trades into bubbles for each candle. */
-export function bubbles(series: EventSeries | null | undefined, points: Points, tfMs?: number | null): TradeBubbles {
-  const length = candleLength(points, tfMs);
+export function bubbles(
+  series: EventSeries | null | undefined,
+  candles: Points,
+  candleMs?: number | null,
+): TradeBubbles {
+  const length = candleLength(candles, candleMs);
   const cells = new Map<string, TradeBubble>();
-  const at: TradeBubbles['at'] = points.map(() => null);
+  const at: TradeBubbles['at'] = candles.map(() => null);
   let count = 0;
-  placed(series, points, length, (index, { t, usd, price, side }) => {
+  placed(series, candles, length, (index, { t, usd, price, side }) => {
     if (!(usd > 0) || !(price > 0)) return;
-    const f = Math.min(1 - EDGE, Math.max(EDGE, (t - (points[index]?.t ?? t)) / length));
+    const f = Math.min(1 - EDGE, Math.max(EDGE, (t - (candles[index]?.t ?? t)) / length));
     const cell = `${index} ${side} ${Math.round(Math.log(price) / PRICE_CELL)}`;
     const known = cells.get(cell);
     count += 1;
@@ -89,16 +93,20 @@ export function bubbles(series: EventSeries | null | undefined, points: Points, 
 export type CandleTotals = Record<TradeSide | 'total', (number | null)[]>;
 
 /** Sums the dollars of each candle's events. Null where the events of a candle aren't completely known, never 0. */
-export function buckets(series: EventSeries | null | undefined, points: Points, tfMs?: number | null): CandleTotals {
-  const length = candleLength(points, tfMs);
+export function buckets(
+  series: EventSeries | null | undefined,
+  candles: Points,
+  candleMs?: number | null,
+): CandleTotals {
+  const length = candleLength(candles, candleMs);
   const known =
     series?.complete && series.from != null && series.to != null ? { from: series.from, to: series.to } : null;
-  const total = points.map(({ t }, index): number | null => {
-    const end = Math.min(t + length, points[index + 1]?.t ?? Infinity);
+  const total = candles.map(({ t }, index): number | null => {
+    const end = Math.min(t + length, candles[index + 1]?.t ?? Infinity);
     return known && t >= known.from && end <= known.to ? 0 : null;
   });
   const totals: CandleTotals = { buy: [...total], sell: [...total], total };
-  placed(series, points, length, (index, { usd, side }) => {
+  placed(series, candles, length, (index, { usd, side }) => {
     totals[side][index] = (totals[side][index] ?? 0) + usd;
     total[index] = (total[index] ?? 0) + usd;
   });
@@ -131,11 +139,11 @@ function intoCandle(dot: LiquidationDot, { h, l }: ChartPoint): void {
 /** Combines liquidations into one dot for longs and one for shorts per candle. */
 export function dots(
   series: EventSeries | null | undefined,
-  points: Points,
-  tfMs?: number | null,
+  candles: Points,
+  candleMs?: number | null,
 ): (LiquidationDots | null)[] {
-  const at: (LiquidationDots | null)[] = points.map(() => null);
-  placed(series, points, candleLength(points, tfMs), (index, { usd, price, side, n = 1 }) => {
+  const at: (LiquidationDots | null)[] = candles.map(() => null);
+  placed(series, candles, candleLength(candles, candleMs), (index, { usd, price, side, n = 1 }) => {
     if (!(usd > 0) || !(price > 0)) return;
     const here = (at[index] ??= {});
     const dot = (here[side === 'sell' ? 'long' : 'short'] ??= { usd: 0, price: 0, n: 0 });
@@ -144,7 +152,7 @@ export function dots(
     dot.n += n;
   });
   for (const [index, here] of at.entries()) {
-    const point = points[index];
+    const point = candles[index];
     for (const dot of [here?.long, here?.short]) if (dot && point) intoCandle(dot, point);
   }
   return at;

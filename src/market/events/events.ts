@@ -58,13 +58,13 @@ export interface EventPeriod {
 const NO_ID = new Set(['', 'undefined', 'null']);
 
 /** Returns the valid events of a period, without duplicates and in ascending order. */
-export function normalize(events: readonly RawChartEvent[], { from, to }: EventPeriod, min = 0): ChartEvent[] {
+export function normalize(events: readonly RawChartEvent[], { from, to }: EventPeriod, minUsd = 0): ChartEvent[] {
   const seen = new Set<string>();
   const sound = events.filter((event): event is ChartEvent => {
     const { id, t, usd, side, ex } = event;
     const key = `${ex}:${id}`;
     if (NO_ID.has(id) || seen.has(key) || (side !== 'buy' && side !== 'sell')) return false;
-    if (!Number.isFinite(t) || !Number.isFinite(usd) || usd <= 0 || usd < min || t < from || t > to) return false;
+    if (!Number.isFinite(t) || !Number.isFinite(usd) || usd <= 0 || usd < minUsd || t < from || t > to) return false;
     seen.add(key);
     return true;
   });

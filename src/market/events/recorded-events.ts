@@ -57,12 +57,12 @@ export async function fetchRecordedTrades(
   market: EventMarket,
   from: number,
   to: number,
-  min: number,
+  minUsd: number,
 ): Promise<RecordedTrades | null> {
   const coin = coinOf(market.sym);
   if (!QZ.server?.enabled() || market.ex === 'tv' || !coin || !/^[A-Z0-9]{2,15}$/.test(coin)) return null;
   try {
-    const query = { sym: coin, from: Math.floor(from), to: Math.floor(to), min: Math.floor(min) };
+    const query = { sym: coin, from: Math.floor(from), to: Math.floor(to), min: Math.floor(minUsd) };
     const answer = await ask('/bigtrades', query, TRADES_TIMEOUT);
     if (!Array.isArray(answer.items)) return null;
     const events = (answer.items as [t: number, side: string, price: number, usd: number, n?: number][]).map(
@@ -125,12 +125,12 @@ function forcedSide(side: string): string | null {
 type Part = Pick<EventSeries, 'events' | 'from' | 'to' | 'archiveComplete' | 'since'> & { bars?: true };
 
 /** Requests liquidations summed by candle, which is enough for a chart. */
-async function inBars(wish: LiquidationQuery, coin: string, exchanges: string): Promise<Part> {
-  if (!(wish.tf > 0)) throw new Error('no candle length');
-  const bar = Math.min(DAY, Math.max(MINUTE, Math.floor(wish.tf)));
-  const to = Math.floor(wish.to);
-  const from = Math.max(Math.floor(wish.from / bar) * bar, (Math.ceil(to / bar) - MOST_BARS) * bar);
-  const answer = await ask('/liq/bars', { sym: coin, ex: exchanges, from, to, min: wish.min, tf: bar }, BARS_TIMEOUT);
+async function inBars(query: LiquidationQuery, coin: string, exchanges: string): Promise<Part> {
+  if (!(query.tf > 0)) throw new Error('no candle length');
+  const bar = Math.min(DAY, Math.max(MINUTE, Math.floor(query.tf)));
+  const to = Math.floor(query.to);
+  const from = Math.max(Math.floor(query.from / bar) * bar, (Math.ceil(to / bar) - MOST_BARS) * bar);
+  const answer = await ask('/liq/bars', { sym: coin, ex: exchanges, from, to, min: query.min, tf: bar }, BARS_TIMEOUT);
   if (!Array.isArray(answer.bars)) throw new Error('Invalid liquidation bars');
   const found = (answer.bars as LiquidationBar[]).map(({ t, usd, price, side, n }): RawChartEvent => ({
     id: `b${t}${side}`,
@@ -143,18 +143,18 @@ async function inBars(wish: LiquidationQuery, coin: string, exchanges: string): 
     sym: coin,
   }));
   return {
-    events: normalize(found, { from, to: wish.to }),
+    events: normalize(found, { from, to: query.to }),
     archiveComplete: true,
     from,
-    to: Math.min(wish.to, Date.now()),
+    to: Math.min(query.to, Date.now()),
     bars: true,
     ...('since' in answer && { since: numberOrNull(answer.since) }),
   };
 }
 
 /** Requests single liquidations in pages, the newest first. */
-async function inPages(wish: LiquidationQuery, coin: string, exchanges: string): Promise<Part> {
-  const { from, to, min } = wish;
+async function inPages(request: LiquidationQuery, coin: string, exchanges: string): Promise<Part> {
+  const { from, to, min } = request;
   const found: RawChartEvent[] = [];
   let archiveComplete = false;
   let before: number | null = null;
@@ -182,16 +182,16 @@ async function inPages(wish: LiquidationQuery, coin: string, exchanges: string):
   return { events: normalize(found, { from, to }, min), archiveComplete, from, to: Math.min(to, Date.now()) };
 }
 
-export async function liquidations(wish: LiquidationQuery): Promise<EventSeries> {
-  const coin = wish.ex === 'tv' ? null : coinOf(wish.sym);
+export async function liquidations(query: LiquidationQuery): Promise<EventSeries> {
+  const coin = query.ex === 'tv' ? null : coinOf(query.sym);
   if (!coin) return missing('unsupported');
-  const asked = LIQ.filter((id) => wish.scope === 'all' || id === wish.ex);
+  const asked = LIQ.filter((id) => query.scope === 'all' || id === query.ex);
   const exchanges = asked.length > 0 ? asked : LIQ;
   const source = `${exchanges.map((id) => LIQ_NAMES[id]).join(' + ')} · futures`;
   if (!QZ.server?.enabled()) return missing('unavailable', source);
   const list = exchanges.join(',');
   try {
-    const part = await inBars(wish, coin, list).catch(() => inPages(wish, coin, list));
+    const part = await inBars(query, coin, list).catch(() => inPages(query, coin, list));
     return { state: 'partial', source, market: 'futures', sym: coin, complete: false, recorded: true, ...part };
   } catch {
     return missing('unavailable', source);

@@ -53,7 +53,7 @@ function named(exchanges: readonly string[], separator: string): string {
  */
 export async function aggregateTrades(
   sym: string,
-  ask: (market: EventMarket) => Promise<EventSeries>,
+  fetchTrades: (market: EventMarket) => Promise<EventSeries>,
 ): Promise<EventSeries> {
   const pair = /^[A-Z0-9]+USDT$/i.test(sym) ? sym.toUpperCase() : null;
   if (!pair) return missing('unsupported');
@@ -71,7 +71,9 @@ export async function aggregateTrades(
   if (asked.length === 0) {
     return { ...missing(unlisted.length > 0 ? 'unavailable' : 'unsupported'), failedSources: unlisted };
   }
-  const answers = await Promise.all(asked.map(async (listing) => ({ id: listing.ex, series: await ask(listing) })));
+  const answers = await Promise.all(
+    asked.map(async (listing) => ({ id: listing.ex, series: await fetchTrades(listing) })),
+  );
   const good = answers.filter(({ series }) => series.state === 'partial');
   const sources = good.map(({ id }) => id);
   const failedSources = [...unlisted, ...answers.filter((answer) => !good.includes(answer)).map(({ id }) => id)];

@@ -38,9 +38,14 @@ export function fetchExchangePrice({ ex, sym }: MarketName): Promise<number> {
   });
 }
 
-export function fetchExchangeCandles({ ex, sym }: MarketName, tf: string, from: number, to: number): Promise<Candles> {
+export function fetchExchangeCandles(
+  { ex, sym }: MarketName,
+  timeframe: string,
+  from: number,
+  to: number,
+): Promise<Candles> {
   return guarded(ex, async () =>
-    fetchVenueCandles(adapterOf(ex), NAMES[ex] ?? ex, sym, parseMexcTimeframe(tf), from, to),
+    fetchVenueCandles(adapterOf(ex), NAMES[ex] ?? ex, sym, parseMexcTimeframe(timeframe), from, to),
   );
 }
 

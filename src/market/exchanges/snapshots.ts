@@ -39,40 +39,40 @@ export function onSnapshot(listener: Listener): void {
   listeners.push(listener);
 }
 
-function rowOf(ex: ExchangeId, { sym, p, open, at }: ListedPair, now: number): SnapshotRow[] {
-  const canonical = aggregateSymbol(ex, sym);
+function rowOf(exchange: ExchangeId, { sym, p, open, at }: ListedPair, now: number): SnapshotRow[] {
+  const canonical = aggregateSymbol(exchange, sym);
   if (!canonical) return [];
   const time = at && at > 0 ? at : now;
   const stale = Math.abs(time - now) >= STALE_MS;
-  return [{ ex, sym, canonical, p: stale ? null : p, open: stale ? null : (open ?? null), at: time, stale }];
+  return [{ ex: exchange, sym, canonical, p: stale ? null : p, open: stale ? null : (open ?? null), at: time, stale }];
 }
 
-async function take(ex: ExchangeId): Promise<Snapshot> {
-  let shot: Snapshot;
+async function take(exchange: ExchangeId): Promise<Snapshot> {
+  let snapshot: Snapshot;
   try {
-    const pairs = await guarded(ex, () => adapters[ex].symbols());
+    const pairs = await guarded(exchange, () => adapters[exchange].symbols());
     const at = Date.now();
-    shot = { ex, at, rows: pairs.flatMap((pair) => rowOf(ex, pair, at)), error: false };
+    snapshot = { ex: exchange, at, rows: pairs.flatMap((pair) => rowOf(exchange, pair, at)), error: false };
   } catch {
-    shot = { ex, at: Date.now(), rows: [], error: true };
+    snapshot = { ex: exchange, at: Date.now(), rows: [], error: true };
   }
-  last.set(ex, shot);
-  inFlight.delete(ex);
-  for (const listener of listeners) listener(ex, shot.rows);
-  return shot;
+  last.set(exchange, snapshot);
+  inFlight.delete(exchange);
+  for (const listener of listeners) listener(exchange, snapshot.rows);
+  return snapshot;
 }
 
 /**
  * Returns the price list of an exchange. Never fails: a failed request returns an empty list with `error`, which is
  * cached as long as a successful one.
  */
-export function snapshot(ex: ExchangeId, maxAgeMs = SNAPSHOT_MAX_AGE_MS): Promise<Snapshot> {
-  const pending = inFlight.get(ex);
+export function snapshot(exchange: ExchangeId, maxAgeMs = SNAPSHOT_MAX_AGE_MS): Promise<Snapshot> {
+  const pending = inFlight.get(exchange);
   if (pending) return pending;
-  const kept = last.get(ex);
-  if (kept && !isOlderThan(kept.at, maxAgeMs)) return Promise.resolve(kept);
-  const fresh = take(ex);
-  inFlight.set(ex, fresh);
+  const cached = last.get(exchange);
+  if (cached && !isOlderThan(cached.at, maxAgeMs)) return Promise.resolve(cached);
+  const fresh = take(exchange);
+  inFlight.set(exchange, fresh);
   return fresh;
 }
 

@@ -10,18 +10,18 @@ export async function fetchVenueCandles(
   adapter: ExchangeAdapter,
   exchange: string,
   symbol: string,
-  tf: string,
+  timeframe: string,
   from: number,
   to: number,
 ): Promise<Candles> {
-  const length = getIntervalMs(tf);
-  if (!length || !adapter.iv[tf]) throw new Error(`${exchange}: ${tf}`);
+  const length = getIntervalMs(timeframe);
+  if (!length || !adapter.iv[timeframe]) throw new Error(`${exchange}: ${timeframe}`);
   if (!(from < to)) return [];
-  if (adapter.latestOnly) return adapter.klines(symbol, tf, from, to);
-  const perPage = adapter.perPage?.(tf, from) ?? adapter.max;
+  if (adapter.latestOnly) return adapter.klines(symbol, timeframe, from, to);
+  const perPage = adapter.perPage?.(timeframe, from) ?? adapter.max;
   return fetchPagedCandles(
     { from, to },
     { length, perPage, atOnce: adapter.maxParallelRequests ?? WINDOWS_AT_ONCE },
-    (window) => adapter.klines(symbol, tf, window.from, window.to),
+    (window) => adapter.klines(symbol, timeframe, window.from, window.to),
   );
 }

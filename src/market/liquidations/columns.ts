@@ -24,8 +24,8 @@ export interface LiquidationColumns {
   since: number | null;
 }
 
-export function stepFor(span: number): number {
-  return [HOUR, 4 * HOUR, DAY].find((step) => span / step <= MOST_IN_VIEW) ?? WEEK;
+export function stepFor(period: number): number {
+  return [HOUR, 4 * HOUR, DAY].find((step) => period / step <= MOST_IN_VIEW) ?? WEEK;
 }
 
 /** Returns the start of a chart's range. The range is a number of hours or "all". */
@@ -35,13 +35,18 @@ export function getRangeStart(range: string, since: number | null | undefined): 
 
 /** Returns all columns of a period, also the empty ones. */
 export async function fetchLiquidationColumns(
-  pieces: readonly string[],
+  parameters: readonly string[],
   from: number,
   to: number,
   width: number,
 ): Promise<LiquidationColumns> {
   const start = Math.max(1, Math.floor(from), Math.floor(to) - MOST_ASKED * width);
-  const answer = await summary<SummaryByTime>([...pieces, `from=${start}`, `to=${Math.floor(to)}`, `step=${width}`]);
+  const answer = await summary<SummaryByTime>([
+    ...parameters,
+    `from=${start}`,
+    `to=${Math.floor(to)}`,
+    `step=${width}`,
+  ]);
   const { step, buckets = [], bx = [], since = null } = answer;
   const first = Math.floor(answer.from / step) * step;
   const length = Math.floor((answer.to - first) / step) + 1;

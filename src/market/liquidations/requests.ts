@@ -5,20 +5,20 @@ import type { LiquidationFeed, LiquidationSummary } from './types';
 
 const COINS = 'qz-liq-syms';
 
-const pathOf = (path: string, pieces: readonly string[]): string =>
-  pieces.length > 0 ? `${path}?${pieces.join('&')}` : path;
+const pathOf = (path: string, parameters: readonly string[]): string =>
+  parameters.length > 0 ? `${path}?${parameters.join('&')}` : path;
 
 /** Requests single liquidations. */
-export async function feed(pieces: readonly string[] = []): Promise<LiquidationFeed> {
-  const answer = await fetchFromServer<Partial<LiquidationFeed>>(pathOf('/liq', pieces), 12_000);
+export async function feed(parameters: readonly string[] = []): Promise<LiquidationFeed> {
+  const answer = await fetchFromServer<Partial<LiquidationFeed>>(pathOf('/liq', parameters), 12_000);
   return { ...answer, items: answer.items ?? [], last: answer.last ?? 0 };
 }
 
 /** Requests the totals of liquidations. */
 export function summary<Answer extends LiquidationSummary = LiquidationSummary>(
-  pieces: readonly string[] = [],
+  parameters: readonly string[] = [],
 ): Promise<Answer> {
-  return fetchFromServer(pathOf('/liq/summary', pieces), 15_000);
+  return fetchFromServer(pathOf('/liq/summary', parameters), 15_000);
 }
 
 export function getStoredCoins(): string[] {

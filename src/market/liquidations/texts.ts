@@ -46,8 +46,8 @@ export function timeOf(at: number): string {
 }
 
 /** Returns the coin of a contract without the contract's size: "PEPE" for "1000PEPE". */
-export function baseOf(sym: string): string {
-  return (sym.toUpperCase() || '?').replace(/^1(?:000)+(?=[A-Z])/, '').replace(/^1M(?=[A-Z])/, '');
+export function baseOf(contract: string): string {
+  return (contract.toUpperCase() || '?').replace(/^1(?:000)+(?=[A-Z])/, '').replace(/^1M(?=[A-Z])/, '');
 }
 
 /** Returns the price of one coin. The price of a contract such as "1000PEPE" is for a thousand coins. */

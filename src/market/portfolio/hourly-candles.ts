@@ -70,7 +70,7 @@ function followDiary(known: Past, from: number, now: number): void {
  * more piece and returns null until all are done. With `onlyIfQuick`, nothing is valued unless the rest fits into one
  * call.
  */
-function pastHours(rows: RowsByMarket, from: number, to: number, now: number, once: boolean): Past | null {
+function pastHours(rows: RowsByMarket, from: number, to: number, now: number, onlyIfQuick: boolean): Past | null {
   const signature = [hourlyPrices.revision, from, to].join('|');
   let known = past.find((one) => one.signature === signature);
   if (!known) {
@@ -79,9 +79,9 @@ function pastHours(rows: RowsByMarket, from: number, to: number, now: number, on
   }
   followDiary(known, from, now);
   if (known.next < to) {
-    const days = Math.ceil((once ? AT_ONCE : IN_A_PIECE) / (5 + (engine.get()?.assets.length ?? 0)));
+    const days = Math.ceil((onlyIfQuick ? AT_ONCE : IN_A_PIECE) / (5 + (engine.get()?.assets.length ?? 0)));
     const end = Math.min(to, dayStartMs(addDays(isoDate(new Date(known.next)), days)));
-    if (once && end < to) return null;
+    if (onlyIfQuick && end < to) return null;
     for (const candle of valuation(now).build(rows, known.next, end, HOUR)) known.hours.push(candle);
     known.next = end;
   }
@@ -100,26 +100,31 @@ interface Hours {
   since: number;
 }
 
-function valued(from: number, to: number, now: number, once: boolean): Hours | null {
+function valued(from: number, to: number, now: number, onlyIfQuick: boolean): Hours | null {
   const rows: RowsByMarket = new Map(listPortfolioMarkets().map((key) => [key, hourlyPrices.rows(key)]));
   // When midnight lies within an hour, the day begins at midnight and not with the hour.
   const start = Math.max(startOfHour(from), align(from, '1D'));
   const today = dayStartMs(isoDate(new Date(now)));
   const since = start >= today || to <= today ? start : today;
-  const earlier = since > start ? pastHours(rows, start, today, now, once) : null;
+  const earlier = since > start ? pastHours(rows, start, today, now, onlyIfQuick) : null;
   if (since > start && !earlier) return null;
   return { past: earlier, latest: valuation(now).build(rows, since, to, HOUR), since };
 }
 
 /** Returns null while some hours haven't been valued yet. */
-export function buildHourlyCandles(from: number, to: number, now: number, once: boolean): PortfolioCandle[] | null {
-  const found = valued(from, to, now, once);
+export function buildHourlyCandles(
+  from: number,
+  to: number,
+  now: number,
+  onlyIfQuick: boolean,
+): PortfolioCandle[] | null {
+  const found = valued(from, to, now, onlyIfQuick);
   return found && (found.past?.hours.concat(found.latest) ?? found.latest);
 }
 
 /** Returns daily candles; null while some hours haven't been valued yet. */
-export function days(from: number, to: number, now: number, once: boolean): PortfolioCandle[] | null {
-  const found = valued(from, to, now, once);
+export function days(from: number, to: number, now: number, onlyIfQuick: boolean): PortfolioCandle[] | null {
+  const found = valued(from, to, now, onlyIfQuick);
   if (!found) return null;
   const { past: earlier, latest, since } = found;
   if (!earlier) return buildDailyCandles(latest, from, to, now);

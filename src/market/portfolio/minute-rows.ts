@@ -33,23 +33,23 @@ function covers({ spans }: Kept, from: number, to: number): boolean {
   return spans.some((span) => span[0] <= from && span[1] >= to);
 }
 
-function addSpan(held: Kept, from: number, to: number): void {
+function addSpan(cached: Kept, from: number, to: number): void {
   if (to <= from) return;
   const joined: [number, number] = [from, to];
-  const apart = held.spans.filter(([start, end]) => {
+  const apart = cached.spans.filter(([start, end]) => {
     if (end < from || start > to) return true;
     joined[0] = Math.min(joined[0], start);
     joined[1] = Math.max(joined[1], end);
     return false;
   });
-  held.spans = [...apart, joined];
+  cached.spans = [...apart, joined];
 }
 
-function trim(held: Kept): void {
-  if (held.rows.length <= MOST) return;
-  held.rows.splice(0, held.rows.length - MOST);
-  const first = held.rows[0]?.[0] ?? 0;
-  held.spans = held.spans
+function trim(cached: Kept): void {
+  if (cached.rows.length <= MOST) return;
+  cached.rows.splice(0, cached.rows.length - MOST);
+  const first = cached.rows[0]?.[0] ?? 0;
+  cached.spans = cached.spans
     .filter(([, end]) => end > first)
     .map(([start, end]): [number, number] => [Math.max(start, first), end]);
 }
@@ -61,18 +61,18 @@ export async function fineRows(
   from: number,
   to: number,
 ): Promise<MinuteRows> {
-  const held = of(key, interval);
+  const cached = of(key, interval);
   const now = Date.now();
-  if (covers(held, from, to) && to < now - MINUTE) return sliceRowsByTime(held.rows, from - 1, to);
+  if (covers(cached, from, to) && to < now - MINUTE) return sliceRowsByTime(cached.rows, from - 1, to);
   const candles = await ex.klinesRange(key, interval, from, to);
   mergeCandleRows(
-    held.rows,
+    cached.rows,
     candles.map(({ t, o, h, l, c }): HourRow => [t, o, h, l, c]),
   );
-  if (!candles.partial) addSpan(held, from, Math.min(to, now - UNSETTLED));
-  const rows: MinuteRows = sliceRowsByTime(held.rows, from - 1, to);
+  if (!candles.partial) addSpan(cached, from, Math.min(to, now - UNSETTLED));
+  const rows: MinuteRows = sliceRowsByTime(cached.rows, from - 1, to);
   if (candles.partial) rows.partial = true;
-  trim(held);
+  trim(cached);
   return rows;
 }
 
@@ -83,8 +83,8 @@ export function getCachedMinuteRows(
   from: number,
   to: number,
 ): HourRow[] | null {
-  const held = of(key, interval);
-  return covers(held, from, Math.min(to, Date.now() - FRESH)) ? sliceRowsByTime(held.rows, from - 1, to) : null;
+  const cached = of(key, interval);
+  return covers(cached, from, Math.min(to, Date.now() - FRESH)) ? sliceRowsByTime(cached.rows, from - 1, to) : null;
 }
 
 export function clearMinuteCache(): void {

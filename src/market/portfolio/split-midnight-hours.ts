@@ -55,13 +55,13 @@ function inTwo(midnight: number, quarters: readonly Candle[]): Candle[] {
 type Ask = (tf: '1h' | '15m', from: number, to: number) => Promise<Candles>;
 
 /** Downloads a market's hourly candles, split so that each lies within one local day. */
-export async function fetchHoursSplitAtMidnight(ask: Ask, from: number, to: number): Promise<Candles> {
+export async function fetchHoursSplitAtMidnight(fetchCandles: Ask, from: number, to: number): Promise<Candles> {
   const midnights = listMidnightsWithinHours(from, to);
   const [first, last] = [midnights[0], midnights.at(-1)];
-  if (first === undefined || last === undefined) return ask('1h', from, to);
+  if (first === undefined || last === undefined) return fetchCandles('1h', from, to);
   const [hours, quarters] = await Promise.all([
-    ask('1h', from, to),
-    ask('15m', startOfHour(first), Math.min(Date.now() + 1, startOfHour(last) + HOUR)),
+    fetchCandles('1h', from, to),
+    fetchCandles('15m', startOfHour(first), Math.min(Date.now() + 1, startOfHour(last) + HOUR)),
   ]);
   const byHour = new Map<number, Candle[]>(midnights.map((midnight) => [startOfHour(midnight), []]));
   for (const quarter of quarters) byHour.get(startOfHour(quarter.t))?.push(quarter);

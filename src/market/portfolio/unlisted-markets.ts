@@ -18,8 +18,8 @@ export function isUnknownPairError(error: unknown): boolean {
 }
 
 export function isBackingOff(key: MarketKey): boolean {
-  const rest = rests.get(key);
-  return rest !== undefined && !isOlderThan(rest.since, rest.ms);
+  const backOff = rests.get(key);
+  return backOff !== undefined && !isOlderThan(backOff.since, backOff.ms);
 }
 
 /** Whether the last response was that no exchange lists the market. */

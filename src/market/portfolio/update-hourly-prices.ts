@@ -125,8 +125,8 @@ function jobsOf(keys: readonly MarketKey[], newest: ReadonlySet<MarketKey>, star
 
 const isAlone = ({ sources }: Candle): boolean => sources === 1;
 
-function isStrange({ c }: Candle, beside: number | null | undefined): boolean {
-  return Boolean(beside) && rejectOutliers([beside, c], Number).length === 0;
+function isStrange({ c }: Candle, otherPrice: number | null | undefined): boolean {
+  return Boolean(otherPrice) && rejectOutliers([otherPrice, c], Number).length === 0;
 }
 
 /**
@@ -140,8 +140,8 @@ function believed(key: MarketKey, candles: readonly Candle[]): Candle[] {
   const before = rows[findFirstRowIndex(rows, candles[0]?.t ?? 0) - 1];
   let last = before && !hourlyPrices.isFromSingleExchange(key, before[0]) ? before[4] : null;
   const newest = candles.at(-1);
-  const told = newest && !last && !isOlderThan(newest.t, 2 * HOUR) ? aggregateInfo(parse(key).sym)?.p : null;
-  if (newest && isAlone(newest) && isStrange(newest, told)) return candles.filter((one) => !isAlone(one));
+  const currentAverage = newest && !last && !isOlderThan(newest.t, 2 * HOUR) ? aggregateInfo(parse(key).sym)?.p : null;
+  if (newest && isAlone(newest) && isStrange(newest, currentAverage)) return candles.filter((one) => !isAlone(one));
   return candles.filter((one) => {
     if (isAlone(one) && isStrange(one, last)) return false;
     last = isAlone(one) ? null : one.c;

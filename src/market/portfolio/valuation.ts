@@ -195,8 +195,8 @@ export class PortfolioValuation {
     const past = day < this.today;
     const view = past ? this.diary.view(day) : (this.market.live ?? this.diary.lastClosed());
     if (!view) return 0;
-    const worth = past ? this.worth(held.cash, held, day) : null;
-    return view.usd - (worth ?? view.assetSum ?? view.usd);
+    const marketValue = past ? this.worth(held.cash, held, day) : null;
+    return view.usd - (marketValue ?? view.assetSum ?? view.usd);
   }
 
   /**
@@ -209,10 +209,10 @@ export class PortfolioValuation {
     const before = past ? this.diary.view(addDays(day, -1)) : this.diary.lastClosed();
     if (!view || !before || before.d >= day) return null;
     const start = atStart ?? held;
-    const worth = this.worth(start.cash + start.fell, start, before.d);
-    if (worth === null) return null;
+    const marketValue = this.worth(start.cash + start.fell, start, before.d);
+    if (marketValue === null) return null;
     // When the times of operations aren't known, the day's holdings include its deposits from the start.
-    return before.usd + (atStart ? 0 : view.flow || 0) - worth;
+    return before.usd + (atStart ? 0 : view.flow || 0) - marketValue;
   }
 
   private course(day: Day): Course {
@@ -260,7 +260,7 @@ export class PortfolioValuation {
     const candles: PortfolioCandle[] = [];
     let day = '';
     let dayEnd = -Infinity;
-    let came: Pick<IntradayHoldings, 'flow' | 'own'>[] = [];
+    let flows: Pick<IntradayHoldings, 'flow' | 'own'>[] = [];
     for (let t = from, next: number; t < to && t <= now; t = next) {
       if (t >= dayEnd) {
         day = isoDate(new Date(t));
@@ -272,23 +272,23 @@ export class PortfolioValuation {
       const held = course.steps?.findLast((one) => one.t < end)?.held ?? course.day;
       const isFlat = held.coins.length === 0 && (held.cash > 0 || wasHeld(course, end));
       const candle = this.valueAt(held, cursors, t, isFlat);
-      came.push(...this.flows(course, day, t <= course.midnight ? -Infinity : t, end));
+      flows.push(...this.flows(course, day, t <= course.midnight ? -Infinity : t, end));
       if (!candle) continue;
-      const anchor = this.anchor(course, held, end);
+      const correction = this.anchor(course, held, end);
       const { o, h, l, c } = candle;
-      const flow = sum(came, (one) => one.flow);
-      const own = came.flatMap((one) => one.own ?? []);
+      const flow = sum(flows, (one) => one.flow);
+      const own = flows.flatMap((one) => one.own ?? []);
       candles.push({
         t,
-        o: o + anchor,
-        h: Math.max(h, o, c) + anchor,
-        l: Math.min(l, o, c) + anchor,
-        c: c + anchor,
+        o: o + correction,
+        h: Math.max(h, o, c) + correction,
+        l: Math.min(l, o, c) + correction,
+        c: c + correction,
         d: day,
         ...(flow && { flow }),
         ...(own.length > 0 && { own }),
       });
-      came = [];
+      flows = [];
     }
     return candles;
   }

@@ -12,7 +12,7 @@ function regionsOf(code: string): readonly string[] {
 }
 
 /** Returns the names of the countries that use a currency, in the app's language and in English. */
-export function listCountryNames(code: string): string[] {
+export function listCountryNames(currency: string): string[] {
   const locales = [i18n.LOCALE[i18n.lang] ?? i18n.lang, 'en'];
-  return regionsOf(code).flatMap((region) => locales.map((locale) => displayName(locale, 'region', region)));
+  return regionsOf(currency).flatMap((region) => locales.map((locale) => displayName(locale, 'region', region)));
 }

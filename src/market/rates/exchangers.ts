@@ -70,12 +70,12 @@ function keep(cur: string, entry: Kept<BankList>): void {
 }
 
 /** Returns the banks of a currency. When they can't be requested, returns the stored list, however old it is. */
-export async function banks(cur: string, force = false): Promise<BankList> {
-  const kept = keptList(cur);
+export async function banks(currency: string, force = false): Promise<BankList> {
+  const kept = keptList(currency);
   if (kept && !force && fresh(kept)) return kept.r;
   try {
-    const list = readList(await server().fxBanks(cur), cur);
-    keep(cur, { at: Date.now(), r: list });
+    const list = readList(await server().fxBanks(currency), currency);
+    keep(currency, { at: Date.now(), r: list });
     return list;
   } catch (error) {
     if (kept) return kept.r;

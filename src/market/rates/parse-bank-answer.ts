@@ -33,14 +33,14 @@ export function findDateInText(value: unknown): string | null {
 }
 
 /** Converts "YYYY-MM-DD" to "DD.MM.YYYY". */
-export function dmy(day: string, mark = '.'): string {
-  return day.split('-').toReversed().join(mark);
+export function dmy(day: string, separator = '.'): string {
+  return day.split('-').toReversed().join(separator);
 }
 
 /** Returns the units of the currency for one dollar. */
-export function calculateUnitsPerDollar(said: RawRate): number {
-  const nominal = parseNumber(said.nominal);
-  const value = parseNumber(said.value) / (nominal > 0 ? nominal : 1);
+export function calculateUnitsPerDollar(rate: RawRate): number {
+  const nominal = parseNumber(rate.nominal);
+  const value = parseNumber(rate.value) / (nominal > 0 ? nominal : 1);
   if (!(value > 0 && value < Infinity)) throw createMissingRateError();
   return value;
 }
@@ -70,11 +70,14 @@ export function attribute(markup: string, name: string): string | null {
  * Returns the first result, or that of the fallback when the first request fails. When both fail, the first error is
  * thrown, because it says more.
  */
-export async function withFallback<Value>(own: Promise<Value>, reserve: () => Promise<Value>): Promise<Value> {
+export async function withFallback<Value>(
+  primary: Promise<Value>,
+  requestFallback: () => Promise<Value>,
+): Promise<Value> {
   try {
-    return await own;
+    return await primary;
   } catch (error) {
-    return reserve().catch(() => {
+    return requestFallback().catch(() => {
       throw error;
     });
   }

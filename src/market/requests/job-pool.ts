@@ -14,7 +14,7 @@ export function failed(result: unknown): result is FailedJob {
  */
 export async function pool<T, R>(
   items: readonly T[],
-  atOnce: number,
+  maxParallel: number,
   job: (item: T, index: number) => R,
 ): Promise<(Awaited<R> | FailedJob)[]> {
   const results: (Awaited<R> | FailedJob)[] = [];
@@ -29,6 +29,6 @@ export async function pool<T, R>(
       }
     }
   };
-  await Promise.all(Array.from({ length: Math.min(atOnce, items.length) }, work));
+  await Promise.all(Array.from({ length: Math.min(maxParallel, items.length) }, work));
   return results;
 }

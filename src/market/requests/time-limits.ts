@@ -33,10 +33,10 @@ export function settle<T>(
 ): Promise<(T | null | undefined)[]> {
   return new Promise((answer) => {
     const results: (T | null | undefined)[] = jobs.map(() => undefined);
-    const most = Math.max(1, Math.ceil(jobs.length * MOST));
+    const enough = Math.max(1, Math.ceil(jobs.length * MOST));
     let settled = 0;
-    let full = 0;
-    let late = false;
+    let withItems = 0;
+    let isOverLimit = false;
     let grace: ReturnType<typeof setTimeout> | undefined;
 
     const finish = () => {
@@ -45,16 +45,16 @@ export function settle<T>(
       answer([...results]);
     };
     const limit = setTimeout(() => {
-      late = true;
-      if (full > 0) finish();
+      isOverLimit = true;
+      if (withItems > 0) finish();
     }, limitMs);
 
     const take = (place: number, result: T | null) => {
       results[place] = result;
       settled += 1;
-      if (Array.isArray(result) && result.length > 0) full += 1;
-      if (settled === jobs.length || (late && full > 0)) finish();
-      else if (full >= most) grace ??= setTimeout(finish, graceMs);
+      if (Array.isArray(result) && result.length > 0) withItems += 1;
+      if (settled === jobs.length || (isOverLimit && withItems > 0)) finish();
+      else if (withItems >= enough) grace ??= setTimeout(finish, graceMs);
     };
     if (jobs.length === 0) finish();
     jobs.forEach(

@@ -43,20 +43,20 @@ function isRow(row: unknown): row is TvRow {
 
 export async function history(jobs: readonly TvHistoryRequest[]): Promise<Record<string, TvRow[] | { error: string }>> {
   if (!native.has('tvHistory')) throw new AndroidOnlyError();
-  const asked = jobs.map(({ key, sym, tf, bars }) => ({
+  const requests = jobs.map(({ key, sym, tf, bars }) => ({
     key,
     sym,
     tf: TF[tf] ?? tf,
     bars: Math.min(MOST, Math.max(FEWEST, Math.round(bars))),
   }));
-  const result = await native.call('tvHistory', JSON.stringify(asked), LIMIT_MS);
+  const result = await native.call('tvHistory', JSON.stringify(requests), LIMIT_MS);
   if (result.status < 0) throw new Error(result.text || 'TradingView');
-  const answers = Object.create(null) as Record<string, TvRow[] | { error: string }>;
+  const results = Object.create(null) as Record<string, TvRow[] | { error: string }>;
   for (const [key, answer] of Object.entries(recordOrEmpty(parseJson(result.text)))) {
     const rows = valueAtPath(answer, 'rows');
-    answers[key] = Array.isArray(rows)
+    results[key] = Array.isArray(rows)
       ? rows.filter(isRow)
       : { error: text(valueAtPath(answer, 'error')) || 'TradingView' };
   }
-  return answers;
+  return results;
 }

@@ -32,9 +32,9 @@ const seen = new Map<string, Seen>();
  * Stores a quote's values and returns the time of its last trade. `quoteValues` are the values that any trade may
  * change. Returns 0 when the price may be from another day.
  */
-export function updateLastTradeTime(ticker: string, told: readonly unknown[]): number {
+export function updateLastTradeTime(ticker: string, quoteValues: readonly unknown[]): number {
   const now = Date.now();
-  const text = String(told);
+  const text = String(quoteValues);
   const before = seen.get(ticker);
   const changed = before?.told !== text;
   // The first response doesn't show whether the price is current or the last close.

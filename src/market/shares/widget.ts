@@ -39,41 +39,44 @@ function configuration(ticker: string, interval = '60') {
 }
 
 /** Opens the chart in a window of the native host, so that no foreign script runs in the app's page. */
-function openWindow(host: HTMLElement, ticker: string, title: string, config: string): void {
+function openWindow(container: HTMLElement, ticker: string, title: string, config: string): void {
   const open = () =>
     native.sync('openChart', `${TRADINGVIEW_URL}/chart/?symbol=${encodeURIComponent(ticker)}`, title, config);
   if (!native.has('openChart')) {
-    setInnerHtml(host, html`<div class="empty"><p>${T('Для этого графика обновите приложение')}</p></div>`);
+    setInnerHtml(container, html`<div class="empty"><p>${T('Для этого графика обновите приложение')}</p></div>`);
     return;
   }
   setInnerHtml(
-    host,
+    container,
     html`<div class="empty">
     <p>${T('График TradingView открыт отдельным окном')}</p>
     <button class="btn sm" type="button">${T('Открыть снова')}</button>
   </div>`,
   );
-  host.querySelector('button')?.addEventListener('click', open);
+  container.querySelector('button')?.addEventListener('click', open);
   open();
 }
 
 /** Shows the chart in a frame from TradingView's own origin. Its scripts can't access the diary. */
-function embed(host: HTMLElement, title: string, config: string): void {
+function embed(container: HTMLElement, title: string, config: string): void {
   const address = `${CHART_WIDGET_URL}?locale=${LOCALES[i18n.base()]}#${encodeURIComponent(config)}`;
-  setInnerHtml(host, html`<iframe class="tv-embed" src="${address}" title="${title}" sandbox="${ALLOWED}"></iframe>`);
+  setInnerHtml(
+    container,
+    html`<iframe class="tv-embed" src="${address}" title="${title}" sandbox="${ALLOWED}"></iframe>`,
+  );
 }
 
 /** Shows TradingView's chart in an element, or in a separate window within a native host. */
 export function widget(
-  host: HTMLElement,
+  container: HTMLElement,
   ticker: string,
   { interval, title }: { interval?: string; title?: string } = {},
 ): TvWidget {
   const config = JSON.stringify(configuration(ticker, interval));
-  if (native.available) openWindow(host, ticker, title || ticker, config);
-  else embed(host, title || ticker, config);
+  if (native.available) openWindow(container, ticker, title || ticker, config);
+  else embed(container, title || ticker, config);
   return {
-    destroy: () => host.replaceChildren(),
+    destroy: () => container.replaceChildren(),
     live() {},
     redraw() {},
   };

@@ -8,8 +8,8 @@ function opened(t: number, { p, q }: Trade): Candle {
   return { t, o: p, h: p, l: p, c: p, v: q };
 }
 
-function extended(bar: Candle, { p, q }: Trade): Candle {
-  return { t: bar.t, o: bar.o, h: Math.max(bar.h, p), l: Math.min(bar.l, p), c: p, v: (bar.v ?? 0) + q };
+function extended(candle: Candle, { p, q }: Trade): Candle {
+  return { t: candle.t, o: candle.o, h: Math.max(candle.h, p), l: Math.min(candle.l, p), c: p, v: (candle.v ?? 0) + q };
 }
 
 /** Returns the current candle after one more trade. Null when the trade belongs to an earlier candle. */
@@ -21,13 +21,13 @@ export function step(last: Candle | null | undefined, trade: Trade, { ms }: { ms
 
 /** Builds candles of `ms` milliseconds from trades. */
 export function timeBars(trades: readonly Trade[], ms: number): Candle[] {
-  const bars: Candle[] = [];
+  const candles: Candle[] = [];
   for (const trade of trades) {
-    const last = bars.at(-1);
-    const bar = step(last, trade, { ms });
-    if (!bar) continue;
-    if (bar.t === last?.t) bars[bars.length - 1] = bar;
-    else bars.push(bar);
+    const last = candles.at(-1);
+    const candle = step(last, trade, { ms });
+    if (!candle) continue;
+    if (candle.t === last?.t) candles[candles.length - 1] = candle;
+    else candles.push(candle);
   }
-  return bars;
+  return candles;
 }

@@ -26,11 +26,11 @@ interface Hearer {
  * Opens a WebSocket to one exchange. The connection is closed when the exchange rejects the subscription or stops
  * sending messages.
  */
-export function connect(source: TradeSocket, coin: string, hearer: Hearer): Connection {
+export function connect(source: TradeSocket, coin: string, listener: Hearer): Connection {
   const socket = new WebSocket(source.address(coin));
   const timers: ReturnType<typeof setTimeout>[] = [];
-  let heardAt = 0;
-  let delivering = false;
+  let lastMessageAt = 0;
+  let hasTrades = false;
   let ended = false;
 
   const end = (served: boolean) => {
@@ -38,9 +38,9 @@ export function connect(source: TradeSocket, coin: string, hearer: Hearer): Conn
     ended = true;
     timers.forEach(clearTimeout);
     socket.close();
-    hearer.end(served);
+    listener.end(served);
   };
-  const hear = (text: string) => {
+  const handleMessage = (text: string) => {
     let message: unknown;
     try {
       message = JSON.parse(text);
@@ -49,17 +49,17 @@ export function connect(source: TradeSocket, coin: string, hearer: Hearer): Conn
     }
     const trades = source.trades(message);
     if (trades) {
-      const first = !delivering;
-      delivering = true;
-      hearer.trades(trades, first);
-    } else if (!delivering && isSubscriptionRejected(message)) {
+      const first = !hasTrades;
+      hasTrades = true;
+      listener.trades(trades, first);
+    } else if (!hasTrades && isSubscriptionRejected(message)) {
       end(false);
     }
   };
 
   timers.push(
     setTimeout(() => {
-      if (!heardAt) end(false);
+      if (!lastMessageAt) end(false);
     }, FIRST_MESSAGE_MS),
   );
   socket.addEventListener('open', () => {
@@ -68,18 +68,18 @@ export function connect(source: TradeSocket, coin: string, hearer: Hearer): Conn
     timers.push(
       setInterval(() => socket.send(source.ping), PING_MS),
       setInterval(() => {
-        if (heardAt && isOlderThan(heardAt, WATCHDOG + 1)) end(true);
+        if (lastMessageAt && isOlderThan(lastMessageAt, WATCHDOG + 1)) end(true);
       }, LOOK_MS),
     );
   });
   // Any message shows that the exchange is reachable, also a confirmation or a pong.
   socket.addEventListener('message', ({ data }) => {
     if (ended) return;
-    heardAt = Date.now();
-    hear(String(data));
+    lastMessageAt = Date.now();
+    handleMessage(String(data));
   });
-  socket.addEventListener('close', () => end(heardAt > 0));
-  socket.addEventListener('error', () => end(heardAt > 0));
+  socket.addEventListener('close', () => end(lastMessageAt > 0));
+  socket.addEventListener('error', () => end(lastMessageAt > 0));
   return {
     close() {
       ended = true;

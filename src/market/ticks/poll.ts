@@ -7,25 +7,25 @@ const EVERY_MS = 1200;
 export function poll(
   coin: string,
   exchange: string,
-  hear: (batch: LiveTrade[], exchange: string) => void,
+  onTrades: (batch: LiveTrade[], exchange: string) => void,
 ): { stop(): void } {
-  let place = Math.max(
+  let sourceIndex = Math.max(
     0,
     REST.findIndex(({ id }) => id === exchange),
   );
-  let asking = false;
+  let isRequesting = false;
   let stopped = false;
   const ask = async () => {
-    const source = REST[place % REST.length];
-    if (asking || !source) return;
-    asking = true;
+    const source = REST[sourceIndex % REST.length];
+    if (isRequesting || !source) return;
+    isRequesting = true;
     try {
       const trades = await source.trades(coin);
-      if (!stopped) hear(trades, source.id);
+      if (!stopped) onTrades(trades, source.id);
     } catch {
-      place += 1;
+      sourceIndex += 1;
     }
-    asking = false;
+    isRequesting = false;
   };
   const timer = setInterval(() => void ask(), EVERY_MS);
   void ask();

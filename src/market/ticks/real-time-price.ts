@@ -148,8 +148,8 @@ export class RealTimePrice {
 }
 
 /** Converts a relative change that belongs to `originalPrice` to another price. */
-export const adjustChangeToPrice = (price: number, change: number, toldWith: number): number =>
-  ((1 + change) * price) / toldWith - 1;
+export const adjustChangeToPrice = (price: number, change: number, originalPrice: number): number =>
+  ((1 + change) * price) / originalPrice - 1;
 
 export function getRealTimePrice(inst: Instrument): RealTimePrice {
   const price = prices.get(inst.key) ?? new RealTimePrice(inst);

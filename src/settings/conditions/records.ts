@@ -75,14 +75,14 @@ function revisionOf(value: unknown): Revision {
   return typeof value === 'string' || typeof value === 'number' ? value : null;
 }
 
-function listOf<Item>(value: unknown, read: (one: unknown) => Item | null): Item[] | null {
-  return Array.isArray(value) ? value.flatMap((one) => read(one) ?? []) : null;
+function listOf<Item>(value: unknown, parse: (one: unknown) => Item | null): Item[] | null {
+  return Array.isArray(value) ? value.flatMap((one) => parse(one) ?? []) : null;
 }
 
-function readEvent(given: unknown): ScheduledEvent | null {
-  if (!isRecord(given)) return null;
-  const { id, title, text, banner, free } = given;
-  const [from, to] = [momentOf(given['from']), momentOf(given['to'])];
+function readEvent(data: unknown): ScheduledEvent | null {
+  if (!isRecord(data)) return null;
+  const { id, title, text, banner, free } = data;
+  const [from, to] = [momentOf(data['from']), momentOf(data['to'])];
   if (!stringOrEmpty(id) || typeof title !== 'string' || from === null || to === null) return null;
   return {
     id: stringOrEmpty(id),
@@ -95,9 +95,9 @@ function readEvent(given: unknown): ScheduledEvent | null {
   };
 }
 
-function readAnnouncement(given: unknown): Announcement | null {
-  if (!isRecord(given)) return null;
-  const { id, title, text, kind, mode, from, to } = given;
+function readAnnouncement(data: unknown): Announcement | null {
+  if (!isRecord(data)) return null;
+  const { id, title, text, kind, mode, from, to } = data;
   if (!stringOrEmpty(id) || !stringOrEmpty(text) || [from, to].some((end) => end != null && momentOf(end) === null))
     return null;
   return {
@@ -111,32 +111,32 @@ function readAnnouncement(given: unknown): Announcement | null {
   };
 }
 
-function readMaintenance(given: unknown): Maintenance | null {
-  if (!isRecord(given) || given['on'] !== true) return null;
-  const { text, until, bypass } = given;
+function readMaintenance(data: unknown): Maintenance | null {
+  if (!isRecord(data) || data['on'] !== true) return null;
+  const { text, until, bypass } = data;
   return { on: true, text: stringOrEmpty(text), until: momentOf(until) || null, bypass: bypass === true };
 }
 
-export function parseServiceState(given: unknown): ServiceState | null {
-  if (!isRecord(given)) return null;
+export function parseServiceState(data: unknown): ServiceState | null {
+  if (!isRecord(data)) return null;
   return {
-    maintenance: readMaintenance(given['maintenance']),
-    notice: readAnnouncement(given['notice']),
-    notices: listOf(given['notices'], readAnnouncement),
-    nextAt: momentOf(given['nextAt']) || null,
-    rev: revisionOf(given['rev']) || null,
-    cond: revisionOf(given['cond']),
+    maintenance: readMaintenance(data['maintenance']),
+    notice: readAnnouncement(data['notice']),
+    notices: listOf(data['notices'], readAnnouncement),
+    nextAt: momentOf(data['nextAt']) || null,
+    rev: revisionOf(data['rev']) || null,
+    cond: revisionOf(data['cond']),
   };
 }
 
-export function parseConditions(given: unknown): ServerConditions | null {
-  if (!isRecord(given) || !isRecord(given['items'])) return null;
+export function parseConditions(data: unknown): ServerConditions | null {
+  if (!isRecord(data) || !isRecord(data['items'])) return null;
   return {
-    rev: revisionOf(given['rev']),
-    at: momentOf(given['at']),
-    items: given['items'],
-    events: listOf(given['events'], readEvent) ?? [],
-    season: stringOrEmpty(given['season']),
-    service: parseServiceState(given['service']),
+    rev: revisionOf(data['rev']),
+    at: momentOf(data['at']),
+    items: data['items'],
+    events: listOf(data['events'], readEvent) ?? [],
+    season: stringOrEmpty(data['season']),
+    service: parseServiceState(data['service']),
   };
 }

@@ -48,22 +48,22 @@ function step(): void {
 }
 
 /** Stores the conditions from a response and returns whether anything has changed. */
-function take(answer: unknown, sent: number): boolean {
-  const cfg = parseConditions(answer);
+function take(response: unknown, sentAt: number): boolean {
+  const cfg = parseConditions(response);
   if (!cfg) return false;
   const at = Date.now();
   const before = stateNow();
   // The server's time is assumed to be from halfway between request and response.
-  const skew = cfg.at === null ? copy.get().skew : Math.round(cfg.at - (sent + at) / 2);
+  const skew = cfg.at === null ? copy.get().skew : Math.round(cfg.at - (sentAt + at) / 2);
   copy.change({ cfg, skew, at });
   return stateNow() !== before;
 }
 
 async function ask(): Promise<boolean> {
-  const sent = Date.now();
-  const answer = await server.request('GET', '/config', null, { timeout: 12_000 }).catch(() => null);
+  const sentAt = Date.now();
+  const response = await server.request('GET', '/config', null, { timeout: 12_000 }).catch(() => null);
   fetching = null;
-  const changed = take(answer, sent);
+  const changed = take(response, sentAt);
   plan();
   if (changed) QZ.emit('cond', { fetched: true });
   return changed;
@@ -81,14 +81,14 @@ export function fetchConditions(force = false): Promise<boolean> {
 /** Fetches the conditions if the service state announces a newer revision. */
 export function fetchConditionsIfOutdated(): void {
   const cfg = config();
-  const named = cfg?.service?.cond ?? null;
-  if (named !== null && named !== cfg?.rev) void fetchConditions(true);
+  const announcedRevision = cfg?.service?.cond ?? null;
+  if (announcedRevision !== null && announcedRevision !== cfg?.rev) void fetchConditions(true);
 }
 
 /** Stores the service state and returns whether it has changed. */
-export function setService(given: unknown): boolean {
+export function setService(data: unknown): boolean {
   const cfg = config();
-  const service = parseServiceState(given);
+  const service = parseServiceState(data);
   if (!cfg || !service) return false;
   const changed = JSON.stringify(service) !== JSON.stringify(cfg.service);
   if (changed) copy.change({ cfg: { ...cfg, service } });

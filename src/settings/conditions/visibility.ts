@@ -17,22 +17,22 @@ export interface FeatureState {
   admin: boolean;
 }
 
-export function isVisibleToUsers(cfg: ServerConditions | null, id: string): boolean {
-  const item = cfg?.items[id];
+export function isVisibleToUsers(conditions: ServerConditions | null, id: string): boolean {
+  const item = conditions?.items[id];
   const show = isRecord(item) && item['show'];
   return isRecord(show) ? show['free'] !== false : !DEF_HIDDEN.includes(id);
 }
 
-export function getFeatureState(cfg: ServerConditions | null, name: string, admin: boolean): FeatureState {
+export function getFeatureState(conditions: ServerConditions | null, name: string, isAdmin: boolean): FeatureState {
   // An older server knows the page of markets only as a whole, not its sections.
-  const bySections = cfg?.items['feature:mk-liq'] !== undefined;
+  const bySections = conditions?.items['feature:mk-liq'] !== undefined;
   const id = `feature:${!bySections && name.startsWith('mk-') ? 'markets' : name}`;
   const items = bySections && name === 'markets' ? MARKETS.map((section) => `feature:${section}`) : [id];
-  const hidden = !items.some((item) => isVisibleToUsers(cfg, item));
-  const visible = admin || !hidden;
-  return { id, visible, open: visible, hidden, admin };
+  const hidden = !items.some((item) => isVisibleToUsers(conditions, item));
+  const visible = isAdmin || !hidden;
+  return { id, visible, open: visible, hidden, admin: isAdmin };
 }
 
-export function getSeason(cfg: ServerConditions | null): string {
-  return cfg && SEASONS.includes(cfg.season) ? cfg.season : 'autumn';
+export function getSeason(conditions: ServerConditions | null): string {
+  return conditions && SEASONS.includes(conditions.season) ? conditions.season : 'autumn';
 }

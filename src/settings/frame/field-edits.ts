@@ -11,22 +11,22 @@ export type SettingsField = HTMLInputElement | HTMLSelectElement;
 /** The field with a text that isn't saved yet. */
 let begun: SettingsField | null = null;
 
-function goOn(old: SettingsField, host: HTMLElement): void {
-  const field = $(`#${CSS.escape(old.id)}`, host);
-  if (!(old instanceof HTMLInputElement && field instanceof HTMLInputElement)) return;
-  field.value = old.value;
+function goOn(oldField: SettingsField, host: HTMLElement): void {
+  const field = $(`#${CSS.escape(oldField.id)}`, host);
+  if (!(oldField instanceof HTMLInputElement && field instanceof HTMLInputElement)) return;
+  field.value = oldField.value;
   field.focus({ preventScroll: true });
-  field.setSelectionRange(old.selectionStart, old.selectionEnd);
+  field.setSelectionRange(oldField.selectionStart, oldField.selectionEnd);
   field.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
-export function trackFieldEdits(host: HTMLElement, entered: (field: SettingsField) => void): void {
+export function trackFieldEdits(host: HTMLElement, onEntered: (field: SettingsField) => void): void {
   const finish = ({ target }: Event): void =>
     queueMicrotask(() => {
       const field = begun;
       if (field !== target || !field?.isConnected) return;
       begun = null;
-      entered(field);
+      onEntered(field);
     });
   host.addEventListener('input', ({ target }) => {
     if (target instanceof HTMLInputElement || target instanceof HTMLSelectElement) begun = target;

@@ -30,17 +30,18 @@ function tile({ id, icon: sign, title, color }: SettingsGroup, settings: Setting
     <span class="stretch"><b><span class="title">${T(title)}</span>${id === 'about' && aboutBadge()}</b><small>${renderDotSeparatedText([SUMMARIES[id](settings)])}</small></span>${icon('chevR', 'setting-go')}</button>`;
 }
 
-function hits(typed: string, pages: SettingsPages): Markup {
-  const drawn = new Map<SettingsGroupId, string>();
+function hits(searchText: string, pages: SettingsPages): Markup {
+  const renderedPages = new Map<SettingsGroupId, string>();
   const isThere = ([key, , group]: SettingsSearchEntry): boolean => {
     if (key === FILES_ENTRY) return true;
     if (!getVisibleGroups().some(({ id }) => id === group)) return false;
     const page =
-      drawn.get(group) ?? String(pages[group].markupForSearch?.() ?? pages[group].markup(requireOpenDiary().settings));
-    drawn.set(group, page);
+      renderedPages.get(group) ??
+      String(pages[group].markupForSearch?.() ?? pages[group].markup(requireOpenDiary().settings));
+    renderedPages.set(group, page);
     return page.includes(`data-key="${key}"`);
   };
-  const rows = found(typed, isThere).map(([key, title, group]) =>
+  const rows = found(searchText, isThere).map(([key, title, group]) =>
     key === FILES_ENTRY
       ? settingLink({ title: T(title) }, html`data-s="${FILES_ENTRY}"`)
       : settingLink({ title: T(title), note: getGroupTitle(group) }, html`data-goto="${group}|${key}"`),
@@ -49,10 +50,10 @@ function hits(typed: string, pages: SettingsPages): Markup {
   return html`<div class="win">${rows.length > 0 ? settingCard({}, rows) : nothing}</div>`;
 }
 
-function search(host: HTMLElement, typed: string, pages: SettingsPages): void {
-  const asked = typed.trim() !== '';
-  setHtml($('#set-found', host), asked ? hits(typed, pages) : html``);
-  $('#set-groups', host)?.toggleAttribute('hidden', asked);
+function search(host: HTMLElement, searchText: string, pages: SettingsPages): void {
+  const hasSearchText = searchText.trim() !== '';
+  setHtml($('#set-found', host), hasSearchText ? hits(searchText, pages) : html``);
+  $('#set-groups', host)?.toggleAttribute('hidden', hasSearchText);
 }
 
 export const createHomePage = (pages: SettingsPages): SettingsPage => ({

@@ -51,11 +51,11 @@ export function redraw(): void {
 }
 
 /** Saves changed settings and redraws the page. `successText` is shown once they are stored. */
-export function saveSettings(chosen: Partial<Settings>, done?: string): void {
+export function saveSettings(changes: Partial<Settings>, successText?: string): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
-  Object.assign(settings, chosen);
-  void app.saveChange(done);
+  Object.assign(settings, changes);
+  void app.saveChange(successText);
   redraw();
 }
 

@@ -70,10 +70,10 @@ export function getGroupTitle(id: SettingsGroupId): string {
 
 const joined = (text: string): string => text.replaceAll(/\s/g, '');
 
-function finds(wanted: string, written: (text: string) => string): SettingsSearchEntry[] {
+function finds(wanted: string, normalize: (text: string) => string): SettingsSearchEntry[] {
   return INDEX.filter(([, title, group, words]) =>
-    written(normalizeForSearch([T(title), title, T(words), words, getGroupTitle(group)].join(' '))).includes(
-      written(wanted),
+    normalize(normalizeForSearch([T(title), title, T(words), words, getGroupTitle(group)].join(' '))).includes(
+      normalize(wanted),
     ),
   );
 }
@@ -82,12 +82,15 @@ function finds(wanted: string, written: (text: string) => string): SettingsSearc
  * Returns the settings that match the text and are available now. Russian words match in every language, and spaces are
  * ignored if nothing matches otherwise: "logout" finds "log out".
  */
-export function found(typed: string, isThere: (row: SettingsSearchEntry) => boolean): SettingsSearchEntry[] {
-  const wanted = normalizeForSearch(typed.trim());
+export function found(
+  searchText: string,
+  isRowAvailable: (row: SettingsSearchEntry) => boolean,
+): SettingsSearchEntry[] {
+  const wanted = normalizeForSearch(searchText.trim());
   if (!wanted) return [];
   const asTyped = finds(wanted, (text) => text);
   const hits = (asTyped.length > 0 ? asTyped : finds(wanted, joined)).flatMap((hit) =>
-    isThere(hit) ? [hit] : INDEX.filter((row) => row[0] === UNDER.get(hit[0]) && isThere(row)),
+    isRowAvailable(hit) ? [hit] : INDEX.filter((row) => row[0] === UNDER.get(hit[0]) && isRowAvailable(row)),
   );
   return [...new Set(hits)];
 }

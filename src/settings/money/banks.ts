@@ -34,23 +34,23 @@ export async function askBestCurs(): Promise<void> {
 }
 
 /** Returns null while the list isn't known. */
-export function bestAvail(code: string): boolean | null {
-  return bestCurs?.includes(code) ?? null;
+export function bestAvail(currencyCode: string): boolean | null {
+  return bestCurs?.includes(currencyCode) ?? null;
 }
 
-function takeBank(code: string, { id, name }: ExchangerBank): void {
-  engine.setFiatCfg(code, { src: 'bestchange', bank: id, bankName: name });
+function takeBank(currencyCode: string, { id, name }: ExchangerBank): void {
+  engine.setFiatCfg(currencyCode, { src: 'bestchange', bank: id, bankName: name });
   void app.saveChange();
   QZ.emit('fx:changed');
-  void loadFx(code, 'best');
+  void loadFx(currencyCode, 'best');
 }
 
-function pickerOf(code: string, banks: readonly ExchangerBank[]): PickerContent {
-  const chosen = engine.fiatCfg(code).bank;
+function pickerOf(currencyCode: string, banks: readonly ExchangerBank[]): PickerContent {
+  const chosen = engine.fiatCfg(currencyCode).bank;
   const item = (bank: ExchangerBank) => ({
     title: bank.name,
     chosen: bank.id === chosen,
-    pick: () => takeBank(code, bank),
+    pick: () => takeBank(currencyCode, bank),
   });
   return {
     search: { id: 'bank-q', placeholder: T('Поиск банка') },
@@ -67,12 +67,12 @@ function line(text: string): Markup {
  * Opens the list of banks. The source of the exchange rate changes only when the user chooses a bank, because
  * exchangers have no rate without one.
  */
-export async function pickBank(code: string): Promise<void> {
-  const sheet = openSheet({ title: T('Банк для {c}', { c: code }), body: line(T('Загрузка…')) });
+export async function pickBank(currencyCode: string): Promise<void> {
+  const sheet = openSheet({ title: T('Банк для {c}', { c: currencyCode }), body: line(T('Загрузка…')) });
   try {
-    const { banks } = await currency.banks(code);
+    const { banks } = await currency.banks(currencyCode);
     if (sheet.closed) return;
-    if (banks.length > 0) renderPicker(sheet, pickerOf(code, banks));
+    if (banks.length > 0) renderPicker(sheet, pickerOf(currencyCode, banks));
     else setInnerHtml(sheet.body, line(T('Для этой валюты на BestChange нет банков')));
   } catch (error) {
     setInnerHtml(sheet.body, line(T('Не загружен: {e}', { e: describeRateError(error) })));

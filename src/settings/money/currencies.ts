@@ -18,28 +18,31 @@ import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { curSym, formatUsd } from '../../foundation/text/money';
 
-function curSub(code: string): string {
+function curSub(currencyCode: string): string {
   const bitcoin = app.live?.btcPx;
-  if (code === 'USD') return T('Базовая валюта: цены бирж — в USDT, 1 USDT = 1 $');
-  if (code === 'USDT') return T('Как доллары: цены бирж — в USDT');
-  if (code === 'USDC') return T('По цене USDC на биржах');
-  if (code === 'BTC') return bitcoin ? `1 ₿ = ${formatUsd(bitcoin)}` : T('По цене биткоина');
-  return joinWithDots(sourceName(code, engine.fxSrc(code)), rateText(code, engine.rate(code)));
+  if (currencyCode === 'USD') return T('Базовая валюта: цены бирж — в USDT, 1 USDT = 1 $');
+  if (currencyCode === 'USDT') return T('Как доллары: цены бирж — в USDT');
+  if (currencyCode === 'USDC') return T('По цене USDC на биржах');
+  if (currencyCode === 'BTC') return bitcoin ? `1 ₿ = ${formatUsd(bitcoin)}` : T('По цене биткоина');
+  return joinWithDots(
+    sourceName(currencyCode, engine.fxSrc(currencyCode)),
+    rateText(currencyCode, engine.rate(currencyCode)),
+  );
 }
 
-function row(code: string): Markup {
-  const shown = code === app.displayCur();
+function row(currencyCode: string): Markup {
+  const shown = currencyCode === app.displayCur();
   const state = shown
     ? html`<span class="cur-main">${T('Основная')}</span>`
-    : html`<button type="button" class="btn sm" data-dcur="${code}">${T('Показать')}</button>`;
+    : html`<button type="button" class="btn sm" data-dcur="${currencyCode}">${T('Показать')}</button>`;
   const remove =
     engine.curList().length > 1 &&
-    html`<button type="button" class="icon-btn sm" data-curdel="${code}" aria-label="${T('Убрать')}" title="${T('Убрать')}">${icon('close')}</button>`;
+    html`<button type="button" class="icon-btn sm" data-curdel="${currencyCode}" aria-label="${T('Убрать')}" title="${T('Убрать')}">${icon('close')}</button>`;
   return settingRow(
     {
-      lead: currency.badge(code),
-      title: html`${currency.name(code)} <span class="cur-code">${code}</span>`,
-      note: shown ? T('Портфель показан в этой валюте') : curSub(code),
+      lead: currency.badge(currencyCode),
+      title: html`${currency.name(currencyCode)} <span class="cur-code">${currencyCode}</span>`,
+      note: shown ? T('Портфель показан в этой валюте') : curSub(currencyCode),
     },
     [state, remove],
   );
@@ -56,32 +59,33 @@ export function renderCurrenciesCard(): Markup {
 }
 
 /** Saves the list of currencies and recalculates the diary, because every currency has its own daily figures. */
-function chooseList(chosen: Partial<Settings>, done?: string): void {
-  saveSettings(chosen, done);
+function chooseList(changes: Partial<Settings>, successText?: string): void {
+  saveSettings(changes, successText);
   engine.rebuild();
   app.refreshLive();
 }
 
-function add(code: string): void {
-  const curList = [...new Set([...engine.curList(), code])];
-  if (engine.isFiat(code) && code !== 'RUB') engine.setFiatCfg(code, { src: engine.fiatCfg(code).src });
-  chooseList({ curList }, T('Добавлено: {c}', { c: currency.name(code) }));
+function add(currencyCode: string): void {
+  const curList = [...new Set([...engine.curList(), currencyCode])];
+  if (engine.isFiat(currencyCode) && currencyCode !== 'RUB')
+    engine.setFiatCfg(currencyCode, { src: engine.fiatCfg(currencyCode).src });
+  chooseList({ curList }, T('Добавлено: {c}', { c: currency.name(currencyCode) }));
   void refreshRates();
   void app.backfillFx(true);
 }
 
-function itemOf({ code, country }: CurrencyInfo): PickerItem {
+function itemOf({ code: currencyCode, country }: CurrencyInfo): PickerItem {
   return {
-    lead: currency.badge(code),
-    title: country ? T(country) : currency.name(code),
-    note: joinWithDots(country && currency.name(code), ...new Set([code, curSym(code)])),
-    words: listCountryNames(code),
-    pick: () => add(code),
+    lead: currency.badge(currencyCode),
+    title: country ? T(country) : currency.name(currencyCode),
+    note: joinWithDots(country && currency.name(currencyCode), ...new Set([currencyCode, curSym(currencyCode)])),
+    words: listCountryNames(currencyCode),
+    pick: () => add(currencyCode),
   };
 }
 
 function left(all: readonly CurrencyInfo[]): PickerItem[] {
-  return all.filter(({ code }) => !engine.curList().includes(code)).map(itemOf);
+  return all.filter(({ code: currencyCode }) => !engine.curList().includes(currencyCode)).map(itemOf);
 }
 
 export function addCur(): void {
@@ -96,10 +100,10 @@ export function addCur(): void {
 }
 
 /** Removes a currency from the list. Its exchange rate settings stay in case it is added again. */
-export function delCur(code: string): void {
-  const curList = engine.curList().filter((one) => one !== code);
+export function delCur(currencyCode: string): void {
+  const curList = engine.curList().filter((one) => one !== currencyCode);
   const [first] = curList;
   if (!first) return;
   haptic();
-  chooseList({ curList, displayCur: app.displayCur() === code ? first : app.displayCur() });
+  chooseList({ curList, displayCur: app.displayCur() === currencyCode ? first : app.displayCur() });
 }

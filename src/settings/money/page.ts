@@ -21,39 +21,41 @@ import './money.css';
 import { haptic } from '../../foundation/ui/elements';
 
 /** Creates a click handler for an attribute of the form "<currency>|<action>". */
-function ofCurrency<What extends string>(answer: (code: string, what: What) => unknown): (value: string) => unknown {
-  return (value) => answer(...(value.split('|') as [string, What]));
+function ofCurrency<What extends string>(
+  handle: (currencyCode: string, what: What) => unknown,
+): (value: string) => unknown {
+  return (value) => handle(...(value.split('|') as [string, What]));
 }
 
-function countBy(code: string, config: FiatConfig, done?: string): void {
-  engine.setFiatCfg(code, config);
-  void app.saveChange(done);
+function countBy(currencyCode: string, config: FiatConfig, successText?: string): void {
+  engine.setFiatCfg(currencyCode, config);
+  void app.saveChange(successText);
   QZ.emit('fx:changed');
 }
 
 /** The initial manual rate of the ruble is the rate used so far, because new diaries contain only a placeholder. */
-function ownBeginning(code: string): FiatConfig {
-  const rate = code === 'RUB' && engine.fiatCfg(code).manual === null && engine.rate(code);
+function ownBeginning(currencyCode: string): FiatConfig {
+  const rate = currencyCode === 'RUB' && engine.fiatCfg(currencyCode).manual === null && engine.rate(currencyCode);
   return rate ? { manual: Number(rate.toFixed(4)) } : {};
 }
 
-function chooseSource(code: string, src: RateSource): void {
+function chooseSource(currencyCode: string, src: RateSource): void {
   haptic();
-  if (src === 'bestchange' && !engine.fiatCfg(code).bank) return void pickBank(code);
-  countBy(code, { src, ...(src === 'manual' && ownBeginning(code)) });
+  if (src === 'bestchange' && !engine.fiatCfg(currencyCode).bank) return void pickBank(currencyCode);
+  countBy(currencyCode, { src, ...(src === 'manual' && ownBeginning(currencyCode)) });
   if (src !== 'manual') void refreshRates();
 }
 
-function openBest(code: string, side: 'buy' | 'sell'): void {
+function openBest(currencyCode: string, side: 'buy' | 'sell'): void {
   haptic();
-  openLink(currency.bestLink(getBankRate(code), side));
+  openLink(currency.bestLink(getBankRate(currencyCode), side));
 }
 
 export const money: SettingsPage = {
   markup: () =>
     settingColumns(
       [renderCurrenciesCard()],
-      getVisibleFiatCodes().map((code, place) => renderRateCard(code, place === 0)),
+      getVisibleFiatCodes().map((currencyCode, place) => renderRateCard(currencyCode, place === 0)),
     ),
   onOpened: () => void askBestCurs(),
   clickHandlers: {
@@ -71,9 +73,10 @@ export const money: SettingsPage = {
     help: openCurrencyHelp,
   },
   onFieldEntered(field) {
-    const code = field.dataset['fxman'];
+    const currencyCode = field.dataset['fxman'];
     const manual = field instanceof HTMLInputElement ? readNum(field) : null;
-    if (code && manual !== null && manual > 0 && Number.isFinite(manual)) countBy(code, { manual }, T('Курс сохранён'));
+    if (currencyCode && manual !== null && manual > 0 && Number.isFinite(manual))
+      countBy(currencyCode, { manual }, T('Курс сохранён'));
   },
   redrawEvents: ['fx:changed'],
 };

@@ -31,10 +31,10 @@ function row({ lead, title, note, chosen }: PickerItem, place: number): Markup {
 /** Fills the sheet with the list. Choosing an item closes the sheet. */
 export function renderPicker(sheet: Sheet, { search, sections, footnote }: PickerContent): void {
   const all = sections.flatMap(([, items]) => items);
-  const list = (wanted: string): Markup => {
+  const list = (searchText: string): Markup => {
     const shown = sections.flatMap(([heading, items]): MarkupPart[] => {
       const left = items.filter(({ title, note = '', words = [] }) =>
-        normalizeForSearch([title, note, ...words].join(' ')).includes(wanted),
+        normalizeForSearch([title, note, ...words].join(' ')).includes(searchText),
       );
       return left.length > 0 ? [html`<h3>${heading}</h3>`, left.map((item) => row(item, all.indexOf(item)))] : [];
     });

@@ -20,116 +20,119 @@ import { curSym } from '../../foundation/text/money';
 import { relTime, fmtDate } from '../../foundation/time/date-text';
 import { num } from '../../foundation/text/numbers';
 
-function idOf(name: string, code: string): string {
-  return code === 'RUB' ? name : `${name}-${code}`;
+function idOf(name: string, currencyCode: string): string {
+  return currencyCode === 'RUB' ? name : `${name}-${currencyCode}`;
 }
 
-function notLoaded(code: string, kind: RateKind): string {
-  const e = app.fxError(code, kind);
+function notLoaded(currencyCode: string, kind: RateKind): string {
+  const e = app.fxError(currencyCode, kind);
   return e ? T('Не загружен: {e}', { e }) : T('не загружен');
 }
 
-function askButton(code: string, kind: RateKind): Markup {
-  return html`<button type="button" class="btn sm" data-fxload="${code}|${kind}">${T('Обновить')}</button>`;
+function askButton(currencyCode: string, kind: RateKind): Markup {
+  return html`<button type="button" class="btn sm" data-fxload="${currencyCode}|${kind}">${T('Обновить')}</button>`;
 }
 
-function officialText(code: string): string {
-  const rate = engine.fxLive(code).cb;
-  if (!rate?.value) return notLoaded(code, 'cb');
-  const source = sourceOf(code);
+function officialText(currencyCode: string): string {
+  const rate = engine.fxLive(currencyCode).cb;
+  if (!rate?.value) return notLoaded(currencyCode, 'cb');
+  const source = sourceOf(currencyCode);
   const s = rate.src && rate.src !== source && cb.srcName(rate.src);
   return joinWithDots(
-    T('{v} на {d}', { v: `${num(rate.value, 4)} ${curSym(code)}`, d: fmtDate(rate.date) }),
-    s && (source === cb.of(code) ? T('банк не ответил — курс {s}', { s }) : s),
+    T('{v} на {d}', { v: `${num(rate.value, 4)} ${curSym(currencyCode)}`, d: fmtDate(rate.date) }),
+    s && (source === cb.of(currencyCode) ? T('банк не ответил — курс {s}', { s }) : s),
   );
 }
 
-function officialRow(code: string): Markup {
-  const note = html`<span id="${idOf('cbr-info', code)}">${officialText(code)}</span>`;
-  return settingRow({ title: getOfficialSourceName(code), note }, askButton(code, 'cb'));
+function officialRow(currencyCode: string): Markup {
+  const note = html`<span id="${idOf('cbr-info', currencyCode)}">${officialText(currencyCode)}</span>`;
+  return settingRow({ title: getOfficialSourceName(currencyCode), note }, askButton(currencyCode, 'cb'));
 }
 
-function sideRow(code: string, title: string, side: BankOffer | null | undefined): Markup {
-  const reviews = side?.reviews != null && T('{n} отзывов', { n: num(side.reviews, 0) });
-  const note = side?.exch && joinWithDots(side.exch, reviews);
-  return settingRow({ title, note }, html`<b class="num">${rateText(code, side?.rate)}</b>`);
+function sideRow(currencyCode: string, title: string, offer: BankOffer | null | undefined): Markup {
+  const reviews = offer?.reviews != null && T('{n} отзывов', { n: num(offer.reviews, 0) });
+  const note = offer?.exch && joinWithDots(offer.exch, reviews);
+  return settingRow({ title, note }, html`<b class="num">${rateText(currencyCode, offer?.rate)}</b>`);
 }
 
-function stateLine(code: string, best: BankRate | null): MarkupPart {
+function stateLine(currencyCode: string, best: BankRate | null): MarkupPart {
   const at = best?.ts || best?.at;
   if (at && (best?.buy || best?.sell)) {
     const n = best.minReviews || engine.get()?.settings.fxBestMin || 5000;
     return T('Самый выгодный курс среди обменников от {n} отзывов · {t}', { n, t: relTime(at) });
   }
-  if (!best?.pending) return notLoaded(code, 'best');
+  if (!best?.pending) return notLoaded(currencyCode, 'best');
   const reason = best.error && T('BestChange не ответил серверу: {e}', { e: best.error });
   return html`<i class="spinner"></i>${joinWithDots(T('Курс запрашивается…'), reason)}`;
 }
 
 /** Explains which rate the portfolio uses while there is no current quote from exchangers. */
-function standIn(code: string): string | false {
-  if (engine.fxSrc(code) === 'cbr')
+function standIn(currencyCode: string): string | false {
+  if (engine.fxSrc(currencyCode) === 'cbr')
     return T('Пока свежего курса обменников нет, портфель считается по курсу: {s}.', {
-      s: getOfficialSourceName(code),
+      s: getOfficialSourceName(currencyCode),
     });
   return (
-    engine.rate(code) !== engine.fxLive(code).best?.sell?.rate &&
+    engine.rate(currencyCode) !== engine.fxLive(currencyCode).best?.sell?.rate &&
     T('Пока свежего курса обменников нет, последний меняется вместе с рынком.')
   );
 }
 
-function offers(code: string, b: string): Markup {
-  const best = getBankRate(code);
-  const instead = standIn(code);
+function offers(currencyCode: string, bankName: string): Markup {
+  const best = getBankRate(currencyCode);
+  const fallbackText = standIn(currencyCode);
   const page = (side: string, text: string): Markup =>
-    html`<button type="button" class="btn sm" data-bcgo="${code}|${side}">${icon('globe')}${text}</button>`;
+    html`<button type="button" class="btn sm" data-bcgo="${currencyCode}|${side}">${icon('globe')}${text}</button>`;
   const caution = T(
     'Jovimar не несёт ответственности за сторонние обменники. По всем претензиям к совершённым P2P-операциям обращайтесь к администрации BestChange.',
   );
-  return html`<div class="fx-best" id="${idOf('fx-best', code)}">
-    ${sideRow(code, T('Покупка USDT ({b} → Tether BEP20)', { b }), best?.buy)}
-    ${sideRow(code, T('Продажа USDT (Tether BEP20 → {b})', { b }), best?.sell)}
+  return html`<div class="fx-best" id="${idOf('fx-best', currencyCode)}">
+    ${sideRow(currencyCode, T('Покупка USDT ({b} → Tether BEP20)', { b: bankName }), best?.buy)}
+    ${sideRow(currencyCode, T('Продажа USDT (Tether BEP20 → {b})', { b: bankName }), best?.sell)}
     ${settingContentRow([
-      html`<div class="fx-state"><p class="hint stretch">${stateLine(code, best)}</p>${helpBtn('best')}${askButton(code, 'best')}</div>`,
-      instead && hint(instead),
+      html`<div class="fx-state"><p class="hint stretch">${stateLine(currencyCode, best)}</p>${helpBtn('best')}${askButton(currencyCode, 'best')}</div>`,
+      fallbackText && hint(fallbackText),
       html`<div class="fx-pages">${page('buy', T('Купить USDT на BestChange'))}${page('sell', T('Продать USDT на BestChange'))}</div>`,
       renderSettingsWarning(caution),
     ])}</div>`;
 }
 
-function exchangerRows(code: string): MarkupPart {
-  if (bestAvail(code) === false) {
-    const s = getOfficialSourceName(code);
+function exchangerRows(currencyCode: string): MarkupPart {
+  if (bestAvail(currencyCode) === false) {
+    const s = getOfficialSourceName(currencyCode);
     return settingContentRow(
       renderSettingsWarning(T('Для этой валюты на BestChange нет банков — портфель считается по курсу: {s}.', { s })),
     );
   }
-  const { bank, bankName } = engine.fiatCfg(code);
+  const { bank, bankName } = engine.fiatCfg(currencyCode);
   const name = bank ? T(bankName ?? '') : T('не выбран');
-  const pick = html`<button type="button" class="btn sm" data-fxbank="${code}">${icon('bank')}${T('Выбрать')}</button>`;
-  return [settingRow({ title: T('Банк'), note: name }, pick), bank !== null && offers(code, name)];
+  const pick = html`<button type="button" class="btn sm" data-fxbank="${currencyCode}">${icon('bank')}${T('Выбрать')}</button>`;
+  return [settingRow({ title: T('Банк'), note: name }, pick), bank !== null && offers(currencyCode, name)];
 }
 
-function ownRow(code: string): Markup {
-  const own = fmtIn(engine.fiatCfg(code).manual, 4);
-  return settingContentRow(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: curSym(code) })}</span>
-    <span class="in"><input id="${idOf('fx-manual', code)}" data-fxman="${code}" data-money="${code}" inputmode="decimal" enterkeyhint="done" autocomplete="off" value="${own}"></span>
-    ${code === 'RUB' && html`<span class="hint">${T('Как столбец «Доллар · Продажа» в вашем Excel')}</span>`}</label>`);
+function ownRow(currencyCode: string): Markup {
+  const own = fmtIn(engine.fiatCfg(currencyCode).manual, 4);
+  return settingContentRow(html`<label class="field"><span class="field-l">${T('Ваш курс доллара, {s}', { s: curSym(currencyCode) })}</span>
+    <span class="in"><input id="${idOf('fx-manual', currencyCode)}" data-fxman="${currencyCode}" data-money="${currencyCode}" inputmode="decimal" enterkeyhint="done" autocomplete="off" value="${own}"></span>
+    ${currencyCode === 'RUB' && html`<span class="hint">${T('Как столбец «Доллар · Продажа» в вашем Excel')}</span>`}</label>`);
 }
 
 const ROWS = { cbr: officialRow, bestchange: exchangerRows, manual: ownRow };
 
 /** Renders the card of a currency's exchange rate. The settings' search leads to the first card of the page. */
-export function renderRateCard(code: string, first: boolean): Markup {
-  const { src } = engine.fiatCfg(code);
+export function renderRateCard(currencyCode: string, isFirst: boolean): Markup {
+  const { src } = engine.fiatCfg(currencyCode);
   const sources = [
-    [`${code}|cbr`, getOfficialSourceName(code)],
-    [`${code}|bestchange`, 'BestChange'],
-    [`${code}|manual`, T('Свой')],
+    [`${currencyCode}|cbr`, getOfficialSourceName(currencyCode)],
+    [`${currencyCode}|bestchange`, 'BestChange'],
+    [`${currencyCode}|manual`, T('Свой')],
   ] as const;
-  const now = html`<b class="num fig" id="${idOf('fx-now', code)}">${rateText(code, engine.rate(code))}</b>`;
+  const now = html`<b class="num fig" id="${idOf('fx-now', currencyCode)}">${rateText(currencyCode, engine.rate(currencyCode))}</b>`;
   return settingCard(
-    { title: `USD / ${code} · ${currency.name(code)}`, ...(first && { key: 'fx', beside: helpBtn('fx') }) },
-    html`<div data-fxcard="${code}"><div class="setting fx-source">${seg(sources, `${code}|${src}`, 'fxmode')}${now}</div>${(ROWS[src] ?? officialRow)(code)}</div>`,
+    {
+      title: `USD / ${currencyCode} · ${currency.name(currencyCode)}`,
+      ...(isFirst && { key: 'fx', beside: helpBtn('fx') }),
+    },
+    html`<div data-fxcard="${currencyCode}"><div class="setting fx-source">${seg(sources, `${currencyCode}|${src}`, 'fxmode')}${now}</div>${(ROWS[src] ?? officialRow)(currencyCode)}</div>`,
   );
 }

@@ -14,26 +14,29 @@ import { toast } from '../../foundation/ui/toasts';
 type Outcome = [text: string, kind: ToastKind] | null;
 
 /** Returns the exchangers' quote, or null if it belongs to a bank chosen earlier. */
-export function getBankRate(code: string): BankRate | null {
-  const { best } = engine.fxLive(code);
+export function getBankRate(currencyCode: string): BankRate | null {
+  const { best } = engine.fxLive(currencyCode);
   const named = typeof best?.bank === 'object' ? best.bank?.id : best?.bank;
-  const { bank } = engine.fiatCfg(code);
+  const { bank } = engine.fiatCfg(currencyCode);
   return named && bank && named !== bank ? null : best;
 }
 
-function official(code: string, failed: boolean): Outcome {
-  const rate = engine.fxLive(code).cb;
-  if (failed || !rate?.value) return null;
+function official(currencyCode: string, hasFailed: boolean): Outcome {
+  const rate = engine.fxLive(currencyCode).cb;
+  if (hasFailed || !rate?.value) return null;
   return [
-    joinWithDots(T('Курс: {v}', { v: rateText(code, rate.value) }), cb.srcName(rate.src || sourceOf(code))),
+    joinWithDots(
+      T('Курс: {v}', { v: rateText(currencyCode, rate.value) }),
+      cb.srcName(rate.src || sourceOf(currencyCode)),
+    ),
     'ok',
   ];
 }
 
-function ofExchangers(code: string, failed: boolean): Outcome {
-  const best = getBankRate(code);
+function ofExchangers(currencyCode: string, hasFailed: boolean): Outcome {
+  const best = getBankRate(currencyCode);
   const rate = best?.sell?.rate || best?.buy?.rate;
-  if (!failed && rate) return [T('Курс BestChange: {v}', { v: rateText(code, rate) }), 'ok'];
+  if (!hasFailed && rate) return [T('Курс BestChange: {v}', { v: rateText(currencyCode, rate) }), 'ok'];
   if (!best?.pending) return null;
   return best.error
     ? [T('BestChange не ответил серверу: {e}', { e: best.error }), 'err']
@@ -45,13 +48,13 @@ export async function refreshRates(): Promise<void> {
   redraw();
 }
 
-export async function loadFx(code: string, kind: RateKind): Promise<void> {
-  const began = Date.now();
-  const { bank } = engine.fiatCfg(code);
+export async function loadFx(currencyCode: string, kind: RateKind): Promise<void> {
+  const startedAt = Date.now();
+  const { bank } = engine.fiatCfg(currencyCode);
   await refreshRates();
-  if (bank !== engine.fiatCfg(code).bank) return;
-  const error = app.fxError(code, kind, began);
-  const outcome = (kind === 'cb' ? official : ofExchangers)(code, error !== null);
+  if (bank !== engine.fiatCfg(currencyCode).bank) return;
+  const error = app.fxError(currencyCode, kind, startedAt);
+  const outcome = (kind === 'cb' ? official : ofExchangers)(currencyCode, error !== null);
   if (outcome) toast(...outcome);
   else if (error) toast(error, 'err');
 }

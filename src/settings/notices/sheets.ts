@@ -39,14 +39,14 @@ function showLater(ms: number): void {
   timer = setTimeout(show, ms);
 }
 
-function tell(title: string, sign: Markup, body: Markup, closed?: () => void): Sheet {
+function tell(title: string, iconMarkup: Markup, body: Markup, onClosed?: () => void): Sheet {
   return openSheet({
     title,
     cls: 'sheet-center notice-sheet',
-    body: html`${sign}<div class="stretch">${body}</div>`,
+    body: html`${iconMarkup}<div class="stretch">${body}</div>`,
     buttons: [{ text: T('Понятно'), cls: 'primary', icon: 'check', onClick: (sheet) => sheet.close() }],
     onClose() {
-      closed?.();
+      onClosed?.();
       if (started) showLater(BETWEEN_MS);
     },
   });

@@ -73,8 +73,8 @@ function changed(): void {
   show();
 }
 
-function take(answer: unknown): boolean {
-  const service = isRecord(answer) && answer['same'] !== true ? parseServiceState(answer) : null;
+function take(response: unknown): boolean {
+  const service = isRecord(response) && response['same'] !== true ? parseServiceState(response) : null;
   if (!service?.rev) {
     // The conditions that the last service state announced may not have been fetched because of an error.
     fetchConditionsIfOutdated();

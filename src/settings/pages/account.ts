@@ -23,10 +23,10 @@ function leave(): void {
 }
 
 async function askAbout(): Promise<void> {
-  const asked = changes;
-  const answer = await server.me();
-  if (asked !== changes) return;
-  accMe = answer;
+  const countBefore = changes;
+  const state = await server.me();
+  if (countBefore !== changes) return;
+  accMe = state;
   if (app.view === 'set-account') redraw();
 }
 

@@ -42,10 +42,10 @@ export function tzLabel(zone: string, now: number): string {
 
 /** The options from west to east, after the device's own time zone. `current` is always among them. */
 export function tzOptions(current: string, now: number): [zone: string, label: string][] {
-  const own = new Intl.DateTimeFormat().resolvedOptions().timeZone;
+  const deviceZone = new Intl.DateTimeFormat().resolvedOptions().timeZone;
   const zones = current && !TZS.includes(current) ? [current, ...TZS] : TZS;
   return [
-    ['', joinWithDots(T('Как на устройстве'), own && tzLabel(own, now))],
+    ['', joinWithDots(T('Как на устройстве'), deviceZone && tzLabel(deviceZone, now))],
     ...zones
       .toSorted((a, b) => tzOffset(now, a) - tzOffset(now, b))
       .map((zone): [string, string] => [zone, tzLabel(zone, now)]),

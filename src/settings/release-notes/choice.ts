@@ -12,8 +12,8 @@ export interface ReleaseNotesAudience {
 }
 
 function shortOf({ short }: ReleaseNote, { lang, windows, wide }: ReleaseNotesAudience): ReleaseNoteLine[] {
-  const foreign = windows ? 'android' : wide ? null : 'windows';
-  return (short?.[lang] ?? []).filter(([, , only]) => only !== foreign);
+  const otherPlatform = windows ? 'android' : wide ? null : 'windows';
+  return (short?.[lang] ?? []).filter(([, , only]) => only !== otherPlatform);
 }
 
 /** Returns the lines of the release note, followed by those of the versions that the user has skipped since `since`. */

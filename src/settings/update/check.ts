@@ -108,16 +108,16 @@ export function tell(build: UpdateBuild | null): void {
  * An older server offers the Android file to the Windows program, which then has no update. An invalid response keeps
  * the version known before.
  */
-function latestIn(answer: unknown): UpdateBuild | null {
-  if (isRecord(answer) && isInstallerLink(answer['url']) === !native.desktop) return null;
-  return parseBuild(answer) ?? record.get().latest;
+function latestIn(response: unknown): UpdateBuild | null {
+  if (isRecord(response) && isInstallerLink(response['url']) === !native.desktop) return null;
+  return parseBuild(response) ?? record.get().latest;
 }
 
 async function ask(): Promise<void> {
   try {
     const path = `/app/latest${native.desktop ? '?platform=windows' : ''}`;
-    const answer = await server.request('GET', path, null, { timeout: 12_000 });
-    record.change({ checkedAt: Date.now(), latest: latestIn(answer) });
+    const response = await server.request('GET', path, null, { timeout: 12_000 });
+    record.change({ checkedAt: Date.now(), latest: latestIn(response) });
     failed = false;
     tell(available());
   } catch (error) {

@@ -62,13 +62,13 @@ export function viaBrowser(): boolean {
 }
 
 export function installNow(): boolean {
-  const answer = native.sync('installUpdate');
-  installState.waitPermission = answer === 'permission';
+  const result = native.sync('installUpdate');
+  installState.waitPermission = result === 'permission';
   if (installState.waitPermission) toast(T('Разрешите установку из Jovimar и вернитесь в приложение'), '', 5000);
   // The file is missing or can't be run, so it has to be downloaded again.
-  if (answer !== 'ok' && !installState.waitPermission) installState.download = null;
+  if (result !== 'ok' && !installState.waitPermission) installState.download = null;
   installState.onStep();
-  return answer === 'ok';
+  return result === 'ok';
 }
 
 let silence: ReturnType<typeof setTimeout> | undefined;

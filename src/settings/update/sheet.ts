@@ -51,10 +51,10 @@ function progress({ done, total }: UpdateDownload): Markup {
 }
 
 /** `canTryBrowser`: the download in the app has failed, but the browser may succeed. */
-function notes(own: boolean, elsewhere: boolean): MarkupPart {
+function notes(isInApp: boolean, canTryBrowser: boolean): MarkupPart {
   if (native.desktop) {
     return hint(
-      own
+      isInApp
         ? T(
             'Установщик скачается прямо в программу и запустится сам: Jovimar закроется и обновится, данные сохранятся.',
           )
@@ -75,11 +75,11 @@ function notes(own: boolean, elsewhere: boolean): MarkupPart {
     'Файл скачает браузер. Когда загрузка закончится, откройте его из уведомления — новая версия встанет поверх этой, данные сохранятся.',
   );
   const browser = html`<button type="button" class="btn" data-upd="browser">${icon('globe')}${T('Скачать через браузер')}</button>`;
-  return [own && hint(inside), own && elsewhere && browser, (!own || elsewhere) && hint(outside)];
+  return [isInApp && hint(inside), isInApp && canTryBrowser && browser, (!isInApp || canTryBrowser) && hint(outside)];
 }
 
-function mainLabel(own: boolean, failed: boolean): string {
-  if (!own) return T('Скачать');
+function mainLabel(isInApp: boolean, failed: boolean): string {
+  if (!isInApp) return T('Скачать');
   if (ready()) return T('Установить');
   return failed ? T('Повторить') : T('Скачать и установить');
 }
@@ -87,13 +87,13 @@ function mainLabel(own: boolean, failed: boolean): string {
 function offer(build: UpdateBuild): Markup {
   const { download } = installState;
   const err = download?.version === build.version ? download.err : null;
-  const [own, failed] = [inApp(build), err !== null];
+  const [isInApp, failed] = [inApp(build), err !== null];
   const size = build.size > 0 && html`<span class="hint">${megabytes(build.size)} ${T('МБ')}</span>`;
   const day = build.at && html`<p class="hint">${T('Вышла {d}', { d: fmtDate(build.at.slice(0, 10)) })}</p>`;
   return html`<div class="upd-offer"><div><p class="upd-version"><b class="fig">${build.version}</b>${size}<span class="badge cnt">${T('Новая версия')}</span></p>${day}</div>
     <div class="upd-step">${download && isDownloading() && progress(download)}${err && renderSettingsWarning(T('Не скачалось: {e}', { e: why(err) }))}</div>
-    <button type="button" class="btn primary" data-upd="install" ${isDownloading() && html`disabled`}>${icon('download')}${mainLabel(own, failed)}</button>
-    ${notes(own, err !== null && !isInvalidUpdateFile(err))}</div>`;
+    <button type="button" class="btn primary" data-upd="install" ${isDownloading() && html`disabled`}>${icon('download')}${mainLabel(isInApp, failed)}</button>
+    ${notes(isInApp, err !== null && !isInvalidUpdateFile(err))}</div>`;
 }
 
 function stateLine({ checking, error }: Asking): MarkupPart {
@@ -141,12 +141,12 @@ export function sheet(): void {
       (error: unknown) => draw({ error: errorText(error) }),
     );
   };
-  const answers: Record<string, () => unknown> = { check: checkNow, browser: viaBrowser, install };
+  const actions: Record<string, () => unknown> = { check: checkNow, browser: viaBrowser, install };
   body.addEventListener('click', (event) => {
     const pressed = closestTarget(event, '[data-upd]');
     if (!pressed) return;
     haptic();
-    answers[pressed.dataset['upd'] ?? '']?.();
+    actions[pressed.dataset['upd'] ?? '']?.();
   });
   installState.onStep = draw;
   draw();

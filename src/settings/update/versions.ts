@@ -33,14 +33,14 @@ type Numbered = Pick<UpdateBuild, 'version' | 'code'>;
  * Compares the build numbers if both are known, otherwise the versions. A development build without a version gets no
  * updates.
  */
-export function isNewerBuild(build: Numbered | null | undefined, own: Numbered): boolean {
+export function isNewerBuild(build: Numbered | null | undefined, installed: Numbered): boolean {
   if (!build?.version) return false;
-  if (own.code > 0 && build.code > 0) return build.code > own.code;
-  return /^\d+(?:\.\d+)*$/.test(own.version) && cmp(build.version, own.version) === 1;
+  if (installed.code > 0 && build.code > 0) return build.code > installed.code;
+  return /^\d+(?:\.\d+)*$/.test(installed.version) && cmp(build.version, installed.version) === 1;
 }
 
-function linkOf(given: unknown): URL | null {
-  return typeof given === 'string' && URL.canParse(given) ? new URL(given) : null;
+function linkOf(data: unknown): URL | null {
+  return typeof data === 'string' && URL.canParse(data) ? new URL(data) : null;
 }
 
 /** Whether the link leads to an installer for Windows. Returns null for an invalid link. */
@@ -56,9 +56,9 @@ function whole(value: unknown): number {
  * Reads a version from the server's response or from the stored record. Links with a user name are rejected, because it
  * can disguise the real host.
  */
-export function parseBuild(given: unknown): UpdateBuild | null {
-  if (!isRecord(given)) return null;
-  const { version, code, url, size, sha256, at } = given;
+export function parseBuild(data: unknown): UpdateBuild | null {
+  if (!isRecord(data)) return null;
+  const { version, code, url, size, sha256, at } = data;
   const link = linkOf(url);
   const named = (typeof version === 'string' || typeof version === 'number') && Boolean(version);
   if (!named || link?.protocol !== 'https:' || link.username || link.password) return null;

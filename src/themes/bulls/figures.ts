@@ -47,11 +47,11 @@ export function createFigures(stage: Stage) {
     drawn = '';
   }
 
-  function arrived(): void {
+  function onLoaded(): void {
     forget();
     stage.kick();
   }
-  const pictures = new Map(Object.entries(SPRITES).map(([pose, path]) => [pose, loadPicture(path, arrived)]));
+  const pictures = new Map(Object.entries(SPRITES).map(([pose, path]) => [pose, loadPicture(path, onLoaded)]));
 
   function spriteOf(pose: Pose, width: number, role: Role): Surface | null {
     const image = pictures.get(pose)?.image;

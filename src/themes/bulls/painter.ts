@@ -14,7 +14,7 @@ export interface BullsPainter extends MoodPainter {
   ambient(): { on: boolean; frames: number };
 }
 
-export function paint(stage: Stage, cue: Cue<{ mood: boolean }>): BullsPainter {
+export function paint(stage: Stage, moodState: Cue<{ mood: boolean }>): BullsPainter {
   const figures = createFigures(stage);
   const sparks = createSparks(stage);
   const ambient = createAmbient(stage, figures.canvas, sparks);
@@ -25,14 +25,14 @@ export function paint(stage: Stage, cue: Cue<{ mood: boolean }>): BullsPainter {
 
   function drawMood(): void {
     if (figures.draw(current)) frames++;
-    sparks.update(sparkPlan(targets, cue.power), current);
+    sparks.update(sparkPlan(targets, moodState.power), current);
     sparks.layer.classList.toggle('pulse', current.bear > 0.5 && current.rage > 0.5 && !stage.reduced);
   }
 
   return {
     longestStep: 0.1,
-    rate: () => (duel?.moves() ? 60 : arrived(current, targets) ? 0 : cue.power >= 1.5 ? 30 : 20),
-    step: (dt) => blend(current, targets, dt * (cue.fast ? 2.4 : 1.2), 0.006),
+    rate: () => (duel?.moves() ? 60 : arrived(current, targets) ? 0 : moodState.power >= 1.5 ? 30 : 20),
+    step: (dt) => blend(current, targets, dt * (moodState.fast ? 2.4 : 1.2), 0.006),
     draw(now) {
       const rested = !ambient.on();
       drawMood();
@@ -45,7 +45,7 @@ export function paint(stage: Stage, cue: Cue<{ mood: boolean }>): BullsPainter {
       duel?.still();
     },
     show() {
-      targets = cue.cfg().mood ? TARGETS[cue.mood] : NOBODY;
+      targets = moodState.cfg().mood ? TARGETS[moodState.mood] : NOBODY;
     },
     apply() {
       for (const layer of [figures.canvas, sparks.layer]) layer.classList.toggle('still', stage.reduced);

@@ -39,28 +39,28 @@ export function inTurn(colors: readonly string[], index: number): string {
 }
 
 /** Runs `work` and restores the canvas's settings afterwards, even if `work` throws. */
-export function apart(g: Surface, work: () => void): void {
-  g.save();
+export function apart(context: Surface, work: () => void): void {
+  context.save();
   try {
     work();
   } finally {
-    g.restore();
+    context.restore();
   }
 }
 
 /** Runs `work` so that its colours add light to what is below. */
-export function addedLight(g: Surface, work: () => void): void {
-  apart(g, () => {
-    g.globalCompositeOperation = 'lighter';
+export function addedLight(context: Surface, work: () => void): void {
+  apart(context, () => {
+    context.globalCompositeOperation = 'lighter';
     work();
   });
 }
 
 /** Runs `work` with a soft glow around everything that it draws. */
-export function shining(g: Surface, color: string, blur: number, work: () => void): void {
-  apart(g, () => {
-    g.shadowColor = color;
-    g.shadowBlur = blur;
+export function shining(context: Surface, color: string, blur: number, work: () => void): void {
+  apart(context, () => {
+    context.shadowColor = color;
+    context.shadowBlur = blur;
     work();
   });
 }
@@ -71,14 +71,14 @@ export function withStops(gradient: CanvasGradient, stops: readonly Stop[]): Can
 }
 
 export function grad(
-  g: Surface,
+  context: Surface,
   x0: number,
   y0: number,
   x1: number,
   y1: number,
   stops: readonly Stop[],
 ): CanvasGradient {
-  return withStops(g.createLinearGradient(x0, y0, x1, y1), stops);
+  return withStops(context.createLinearGradient(x0, y0, x1, y1), stops);
 }
 
 /** Gradient stops from the first colour to the last, with others between them. */
@@ -87,52 +87,52 @@ export function fade(first: string, last: string, ...between: Stop[]): Stop[] {
 }
 
 /** Fills a rectangle. */
-export function box(g: Surface, paint: Paint, x: number, y: number, w: number, h: number): void {
-  g.fillStyle = paint;
-  g.fillRect(x, y, w, h);
+export function box(context: Surface, paint: Paint, x: number, y: number, w: number, h: number): void {
+  context.fillStyle = paint;
+  context.fillRect(x, y, w, h);
 }
 
 /** Fills the card's whole width between two heights, with one colour or a gradient from top to bottom. */
-export function band(g: Surface, paint: string | readonly Stop[], top = 0, bottom = HERO): void {
-  box(g, typeof paint === 'string' ? paint : grad(g, 0, top, 0, bottom, paint), 0, top, W, bottom - top);
+export function band(context: Surface, paint: string | readonly Stop[], top = 0, bottom = HERO): void {
+  box(context, typeof paint === 'string' ? paint : grad(context, 0, top, 0, bottom, paint), 0, top, W, bottom - top);
 }
 
-export function fill(g: Surface, paint: Paint): void {
-  g.fillStyle = paint;
-  g.fill();
+export function fill(context: Surface, paint: Paint): void {
+  context.fillStyle = paint;
+  context.fill();
 }
 
-export function stroke(g: Surface, paint: Paint, width: number): void {
-  g.strokeStyle = paint;
-  g.lineWidth = width;
-  g.stroke();
+export function stroke(context: Surface, paint: Paint, width: number): void {
+  context.strokeStyle = paint;
+  context.lineWidth = width;
+  context.stroke();
 }
 
 /**
  * Begins a path in the form of a rounded rectangle. The functions up to `through` only create a path; the caller fills,
  * strokes or clips it.
  */
-export function rr(g: Surface, x: number, y: number, w: number, h: number, r: number): void {
-  g.beginPath();
-  g.roundRect(x, y, w, h, r);
+export function rr(context: Surface, x: number, y: number, w: number, h: number, r: number): void {
+  context.beginPath();
+  context.roundRect(x, y, w, h, r);
 }
 
-export function oval(g: Surface, x: number, y: number, rx: number, ry = rx): void {
-  g.beginPath();
-  g.ellipse(x, y, rx, ry, 0, 0, TURN);
+export function oval(context: Surface, x: number, y: number, rx: number, ry = rx): void {
+  context.beginPath();
+  context.ellipse(x, y, rx, ry, 0, 0, TURN);
 }
 
-export function through(g: Surface, points: readonly Point[]): void {
-  g.beginPath();
-  for (const [x, y] of points) g.lineTo(x, y);
+export function through(context: Surface, points: readonly Point[]): void {
+  context.beginPath();
+  for (const [x, y] of points) context.lineTo(x, y);
 }
 
-export function disc(g: Surface, paint: Paint, x: number, y: number, r: number): void {
-  oval(g, x, y, r);
-  fill(g, paint);
+export function disc(context: Surface, paint: Paint, x: number, y: number, r: number): void {
+  oval(context, x, y, r);
+  fill(context, paint);
 }
 
-export function glow(g: Surface, x: number, y: number, r: number, color: string, alpha: number): void {
+export function glow(context: Surface, x: number, y: number, r: number, color: string, alpha: number): void {
   const stops = fade(hexA(color, alpha), hexA(color, 0), [0.45, hexA(color, 0.35 * alpha)]);
-  box(g, withStops(g.createRadialGradient(x, y, 0, x, y, r), stops), x - r, y - r, 2 * r, 2 * r);
+  box(context, withStops(context.createRadialGradient(x, y, 0, x, y, r), stops), x - r, y - r, 2 * r, 2 * r);
 }

@@ -31,61 +31,61 @@ import { SCENES } from './scenes/scenes';
 
 function surfaceOf(canvas: HTMLCanvasElement): Surface {
   // Drawn in main memory, because the graphics chips of some phones leave coloured dots beside lines and digits.
-  const g = canvas.getContext('2d', { willReadFrequently: true });
-  if (!g) throw new Error('No surface to draw on');
-  g.setTransform(SCALE, 0, 0, SCALE, 0, 0);
-  return g;
+  const context = canvas.getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('No surface to draw on');
+  context.setTransform(SCALE, 0, 0, SCALE, 0, 0);
+  return context;
 }
 
 /** Runs `work`, which draws a decoration. If it throws, the rest of the card is drawn all the same. */
-function ifPossible(g: Surface, work: () => void): void {
+function ifPossible(context: Surface, work: () => void): void {
   try {
-    apart(g, work);
+    apart(context, work);
   } catch (error) {
     console.warn(error);
   }
 }
 
-function hero(g: Surface, of: CardSkin, { data, words, th, tone, font }: Face, img: DrawableImage | null): void {
-  ifPossible(g, () => {
-    rr(g, 0, 0, W, HERO, 0);
-    g.clip();
-    const rnd = seeded(data.ticker + data.d + (data.time ?? ''));
-    SCENES[of](g, { good: words.good, res: words.res, score: words.score, img, rnd, th, c: data, font });
+function hero(context: Surface, of: CardSkin, { data, words, th, tone, font }: Face, img: DrawableImage | null): void {
+  ifPossible(context, () => {
+    rr(context, 0, 0, W, HERO, 0);
+    context.clip();
+    const random = seeded(data.ticker + data.d + (data.time ?? ''));
+    SCENES[of](context, { good: words.good, res: words.res, score: words.score, img, rnd: random, th, c: data, font });
   });
-  band(g, fade(of === 'wallst' ? 'rgba(30,24,18,.12)' : 'rgba(0,0,0,.34)', CLEAR), 0, 140);
+  band(context, fade(of === 'wallst' ? 'rgba(30,24,18,.12)' : 'rgba(0,0,0,.34)', CLEAR), 0, 140);
   const depth = document.documentElement.dataset['theme'] === 'light' ? 104 : 150;
-  const mist = grad(g, 0, HERO - depth, 0, HERO + 4, fade(hexA(th.card, 0), th.card, [0.7, hexA(th.card, 0.86)]));
-  box(g, mist, 0, HERO - depth, W, depth + 6);
-  glow(g, W - 120, HERO + 40, 260, tone, 0.16);
+  const mist = grad(context, 0, HERO - depth, 0, HERO + 4, fade(hexA(th.card, 0), th.card, [0.7, hexA(th.card, 0.86)]));
+  box(context, mist, 0, HERO - depth, W, depth + 6);
+  glow(context, W - 120, HERO + 40, 260, tone, 0.16);
 }
 
 /** The card's border, which shines in two opposite corners. */
-function frame(g: Surface, height: number, metal: string): void {
+function frame(context: Surface, height: number, metal: string): void {
   const shine = fade(hexA(metal, 0.95), hexA(metal, 0.8), [0.35, hexA(metal, 0.25)], [0.65, hexA(metal, 0.2)]);
-  rr(g, 1, 1, W - 2, height - 2, 39);
-  stroke(g, grad(g, 0, 0, W, height, shine), 2);
-  rr(g, 7, 7, W - 14, height - 14, 33);
-  stroke(g, 'rgba(255,255,255,.14)', 1);
+  rr(context, 1, 1, W - 2, height - 2, 39);
+  stroke(context, grad(context, 0, 0, W, height, shine), 2);
+  rr(context, 7, 7, W - 14, height - 14, 33);
+  stroke(context, 'rgba(255,255,255,.14)', 1);
 }
 
 /** The label of the trade's kind. Its dot shows whether it was a sale or a purchase, not the result. */
-function badge(g: Surface, { data, words, font }: Face): void {
+function badge(context: Surface, { data, words, font }: Face): void {
   const look: Lettering = { family: font, weight: 800, size: 19, spacing: 2, color: '#fff' };
-  rr(g, PAD, 38, widthOf(g, words.kind, look) + 52, 42, 21);
-  fill(g, 'rgba(8,12,22,.46)');
-  stroke(g, 'rgba(255,255,255,.3)', 1.4);
+  rr(context, PAD, 38, widthOf(context, words.kind, look) + 52, 42, 21);
+  fill(context, 'rgba(8,12,22,.46)');
+  stroke(context, 'rgba(255,255,255,.3)', 1.4);
   const dot = data.sell ? '#FF4D5E' : '#20C77A';
-  glow(g, PAD + 22, 59, 14, dot, 0.5);
-  disc(g, dot, PAD + 22, 59, 5);
-  write(g, words.kind, PAD + 36, 66, look);
+  glow(context, PAD + 22, 59, 14, dot, 0.5);
+  disc(context, dot, PAD + 22, 59, 5);
+  write(context, words.kind, PAD + 36, 66, look);
 }
 
-function appLogo(g: Surface, of: CardSkin, logo: DrawableImage): void {
+function appLogo(context: Surface, of: CardSkin, logo: DrawableImage): void {
   const [w, h, top] = of === 'wallst' ? [70, 89, 14] : [82, 82, 20];
-  ifPossible(g, () => {
-    g.shadowOffsetY = 4;
-    shining(g, 'rgba(0,0,0,.5)', 18, () => g.drawImage(logo, W - PAD - w, top, w, h));
+  ifPossible(context, () => {
+    context.shadowOffsetY = 4;
+    shining(context, 'rgba(0,0,0,.5)', 18, () => context.drawImage(logo, W - PAD - w, top, w, h));
   });
 }
 
@@ -102,21 +102,21 @@ export function draw(data: TradeCardData, { scene, logo, coin }: CardPictures = 
     width: W * SCALE,
     height: Math.round(height * SCALE),
   });
-  const g = surfaceOf(canvas);
+  const context = surfaceOf(canvas);
 
-  rr(g, 0, 0, W, height, 40);
-  fill(g, grad(g, 0, HERO - 40, 0, height, fade(th.card, th.bg1)));
-  apart(g, () => {
-    g.clip();
-    hero(g, of, face, scene ?? null);
+  rr(context, 0, 0, W, height, 40);
+  fill(context, grad(context, 0, HERO - 40, 0, height, fade(th.card, th.bg1)));
+  apart(context, () => {
+    context.clip();
+    hero(context, of, face, scene ?? null);
   });
-  frame(g, height, metal);
-  badge(g, face);
-  if (logo) appLogo(g, of, logo);
-  ring(g, face);
-  if (coin) coinInto(g, coin);
-  headline(g, face);
-  panel(g, face);
+  frame(context, height, metal);
+  badge(context, face);
+  if (logo) appLogo(context, of, logo);
+  ring(context, face);
+  if (coin) coinInto(context, coin);
+  headline(context, face);
+  panel(context, face);
   return canvas;
 }
 

@@ -32,19 +32,19 @@ export function cardHeight(rows: number): number {
 }
 
 /** Draws an asset's logo into the ring, over its initials. If the picture can't be painted, the initials stay. */
-export function coinInto(g: Surface, picture: DrawableImage, cx = CX, cy = CY, radius = R): void {
+export function coinInto(context: Surface, picture: DrawableImage, cx = CX, cy = CY, radius = R): void {
   const r = radius + 0.8;
   const { width, height } = picture;
   const scale = (2 * r) / Math.min(width, height);
   const [w, h] = [width * scale, height * scale];
-  const paint = (): void => g.drawImage(picture, cx - w / 2, cy - h / 2, w, h);
+  const paint = (): void => context.drawImage(picture, cx - w / 2, cy - h / 2, w, h);
   try {
-    apart(g, () => {
-      oval(g, cx, cy, r);
-      g.clip();
+    apart(context, () => {
+      oval(context, cx, cy, r);
+      context.clip();
       // Painted once as a trial, before the white background hides the initials.
       paint();
-      fill(g, '#fff');
+      fill(context, '#fff');
       paint();
     });
   } catch {
@@ -52,28 +52,36 @@ export function coinInto(g: Surface, picture: DrawableImage, cx = CX, cy = CY, r
   }
 }
 
-export function ring(g: Surface, { data, words, th, metal, font }: Face): void {
-  const slanted = (stops: ReturnType<typeof fade>): CanvasGradient => grad(g, CX - R, CY - R, CX + R, CY + R, stops);
-  shining(g, 'rgba(0,0,0,.4)', 16, () => disc(g, th.card, CX, CY, R + 4));
-  oval(g, CX, CY, R + 3);
-  stroke(g, slanted(fade(metal, metal, [0.5, hexA(metal, 0.35)])), 3);
-  disc(g, slanted(fade(hexA(data.color, 1), hexA(data.color, 0.7))), CX, CY, R);
+export function ring(context: Surface, { data, words, th, metal, font }: Face): void {
+  const slanted = (stops: ReturnType<typeof fade>): CanvasGradient =>
+    grad(context, CX - R, CY - R, CX + R, CY + R, stops);
+  shining(context, 'rgba(0,0,0,.4)', 16, () => disc(context, th.card, CX, CY, R + 4));
+  oval(context, CX, CY, R + 3);
+  stroke(context, slanted(fade(metal, metal, [0.5, hexA(metal, 0.35)])), 3);
+  disc(context, slanted(fade(hexA(data.color, 1), hexA(data.color, 0.7))), CX, CY, R);
   const size = words.letters.length > 3 ? 20 : 26;
-  write(g, words.letters, CX, CY + 9, { family: font, weight: 800, size, fit: 64, color: '#fff', align: 'center' });
+  write(context, words.letters, CX, CY + 9, {
+    family: font,
+    weight: 800,
+    size,
+    fit: 64,
+    color: '#fff',
+    align: 'center',
+  });
 }
 
 /** Draws the trade's result. Returns the widths of the figure and of the label under it. */
-function result(g: Surface, { data, words, tone, font }: Face): [figure: number, pill: number] {
+function result(context: Surface, { data, words, tone, font }: Face): [figure: number, pill: number] {
   const look = { family: font, weight: 800, color: tone, fit: 290, spacing: AIR } as const;
   const [size, baseline] = data.show.pnl ? [38, CY + 4] : [40, CY + 14];
-  const width = write(g, words.figure, RIGHT, baseline, { ...look, size, align: 'right' });
+  const width = write(context, words.figure, RIGHT, baseline, { ...look, size, align: 'right' });
   if (!words.pill) return [width, 0];
   const small: Lettering = { ...look, size: 19, align: 'center' };
-  const pill = widthOf(g, words.pill, small) + 26;
-  rr(g, RIGHT - pill, CY + 16, pill, 30, 15);
-  fill(g, hexA(tone, 0.14));
-  stroke(g, hexA(tone, 0.4), 1.2);
-  write(g, words.pill, RIGHT - pill / 2, CY + 38, small);
+  const pill = widthOf(context, words.pill, small) + 26;
+  rr(context, RIGHT - pill, CY + 16, pill, 30, 15);
+  fill(context, hexA(tone, 0.14));
+  stroke(context, hexA(tone, 0.4), 1.2);
+  write(context, words.pill, RIGHT - pill / 2, CY + 38, small);
   return [width, pill];
 }
 
@@ -81,32 +89,38 @@ function result(g: Surface, { data, words, tone, font }: Face): [figure: number,
  * Draws the result and the asset's names. The result takes the width that it needs; the names are made smaller to fit
  * beside it.
  */
-export function headline(g: Surface, face: Face): void {
+export function headline(context: Surface, face: Face): void {
   const { data, words, th, font, display } = face;
   const left = CX + R + 24;
-  const [figure, pill] = words.res ? result(g, face) : [0, 0];
+  const [figure, pill] = words.res ? result(context, face) : [0, 0];
   const beside = (width: number): number => RIGHT - left - (width && width + 22);
-  write(g, data.ticker, left, CY + (words.under ? 4 : 16), {
+  write(context, data.ticker, left, CY + (words.under ? 4 : 16), {
     family: display,
     weight: 800,
     size: 44,
     fit: beside(Math.max(figure, pill)),
     color: th.text,
   });
-  write(g, words.under, left, CY + 38, { family: font, weight: 600, size: 21, fit: beside(pill), color: th.text2 });
+  write(context, words.under, left, CY + 38, {
+    family: font,
+    weight: 600,
+    size: 21,
+    fit: beside(pill),
+    color: th.text2,
+  });
 }
 
-export function panel(g: Surface, { words: { rows }, th, font }: Face): void {
+export function panel(context: Surface, { words: { rows }, th, font }: Face): void {
   const width = W - 2 * PAD;
-  rr(g, PAD, PANEL_TOP, width, rows.length * RH + 12, 22);
-  fill(g, hexA(th.text, 0.045));
-  stroke(g, hexA(th.text, 0.1), 1.2);
+  rr(context, PAD, PANEL_TOP, width, rows.length * RH + 12, 22);
+  fill(context, hexA(th.text, 0.045));
+  stroke(context, hexA(th.text, 0.1), 1.2);
   for (const [i, [label, value]] of rows.entries()) {
     const top = PANEL_TOP + 6 + RH * i;
-    if (i > 0) box(g, hexA(th.text, 0.08), PAD + 22, top, width - 44, 1);
-    const taken = write(g, label, PAD + 24, top + 37, { family: font, weight: 500, size: 21, color: th.muted });
+    if (i > 0) box(context, hexA(th.text, 0.08), PAD + 22, top, width - 44, 1);
+    const taken = write(context, label, PAD + 24, top + 37, { family: font, weight: 500, size: 21, color: th.muted });
     const fit = width - taken - 70;
     const look = { family: font, weight: 700, size: 24, fit, color: th.text, spacing: AIR } as const;
-    write(g, value, RIGHT - 24, top + 37, { ...look, align: 'right' });
+    write(context, value, RIGHT - 24, top + 37, { ...look, align: 'right' });
   }
 }

@@ -16,45 +16,45 @@ export interface Lettering {
   spacing?: number;
 }
 
-export function spacing(g: Surface, pixels: number): void {
-  if ('letterSpacing' in g) g.letterSpacing = `${pixels}px`;
+export function spacing(context: Surface, pixels: number): void {
+  if ('letterSpacing' in context) context.letterSpacing = `${pixels}px`;
 }
 
 /** Sets the largest font size, up to `size`, in which the text fits, and returns it. */
 export function fitFont(
-  g: Surface,
+  context: Surface,
   text: string,
   weight: number | string,
   size: number,
   widest: number,
   family: string,
 ): number {
-  g.font = `${weight} ${size}px ${family}`;
-  const { width } = g.measureText(text);
+  context.font = `${weight} ${size}px ${family}`;
+  const { width } = context.measureText(text);
   if (width <= widest || width <= 0) return size;
   const smaller = Math.max(SMALLEST, (size * widest) / width);
-  g.font = `${weight} ${smaller}px ${family}`;
+  context.font = `${weight} ${smaller}px ${family}`;
   return smaller;
 }
 
 /** Returns the text's width. `then` is called while the font is still set, so that it can write the text. */
-export function widthOf(g: Surface, text: string, look: Lettering, then?: () => void): number {
+export function widthOf(context: Surface, text: string, look: Lettering, then?: () => void): number {
   let width = 0;
-  apart(g, () => {
-    spacing(g, look.spacing ?? 0);
-    fitFont(g, text, look.weight, look.size, look.fit ?? Infinity, look.family);
-    width = Math.min(g.measureText(text).width, look.fit ?? Infinity);
+  apart(context, () => {
+    spacing(context, look.spacing ?? 0);
+    fitFont(context, text, look.weight, look.size, look.fit ?? Infinity, look.family);
+    width = Math.min(context.measureText(text).width, look.fit ?? Infinity);
     then?.();
   });
   return width;
 }
 
 /** Writes the text and returns its width. A text that doesn't fit even at the smallest size is squeezed. */
-export function write(g: Surface, text: string, x: number, y: number, look: Lettering): number {
-  return widthOf(g, text, look, () => {
-    g.fillStyle = look.color;
-    g.textAlign = look.align ?? 'left';
-    g.textBaseline = look.middle ? 'middle' : 'alphabetic';
-    g.fillText(text, x, y, look.fit);
+export function write(context: Surface, text: string, x: number, y: number, look: Lettering): number {
+  return widthOf(context, text, look, () => {
+    context.fillStyle = look.color;
+    context.textAlign = look.align ?? 'left';
+    context.textBaseline = look.middle ? 'middle' : 'alphabetic';
+    context.fillText(text, x, y, look.fit);
   });
 }

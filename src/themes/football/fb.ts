@@ -33,7 +33,7 @@ const theme = createTheme<FootballSettings & { power: string }, FootballPainter>
     budget: { key: 'fb', scrollCap: 6 },
     load: async () => {
       const { FootballPainter } = await import('./painter');
-      return { paint: (stage, cue) => new FootballPainter(stage, cue) };
+      return { paint: (stage, moodState) => new FootballPainter(stage, moodState) };
     },
   },
 });

@@ -141,12 +141,12 @@ describe('a play', () => {
 
   test('ends in the net past the keeper, in his hands, or wide of the post', () => {
     for (const play of plays.filter(({ kind }) => kind !== 'card')) {
-      const arrived = { ...play, t: 1.5 + play.dur };
-      const [x, , z] = ballAt(arrived).at;
-      const caught = Math.abs(x - (playersOf(arrived)[0]?.x ?? 0)) < 0.2 && z > 0;
+      const onLoaded = { ...play, t: 1.5 + play.dur };
+      const [x, , z] = ballAt(onLoaded).at;
+      const caught = Math.abs(x - (playersOf(onLoaded)[0]?.x ?? 0)) < 0.2 && z > 0;
       const inNet = Math.abs(x) < GOAL.half && z < 0;
       const scores = play.kind !== 'shot';
-      expect([inNet, bulgeOf(arrived) !== null, caught]).toEqual([scores, scores, play.save]);
+      expect([inNet, bulgeOf(onLoaded) !== null, caught]).toEqual([scores, scores, play.save]);
     }
   });
 });

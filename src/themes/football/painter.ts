@@ -82,17 +82,17 @@ export class FootballPainter implements MoodPainter {
   }
 
   step(dt: number, now: number): void {
-    const { life, cue, mood } = this;
+    const { life, cue: moodState, mood } = this;
     this.stale ||= !this.behindSplash && this.wanted > 0;
-    blend(life.weather, TARGETS[mood], dt * (cue.fast ? 2.5 : 0.8), 0.01);
+    blend(life.weather, TARGETS[mood], dt * (moodState.fast ? 2.5 : 0.8), 0.01);
     this.opening?.step(this.progress, dt);
     const baked = this.build(now);
     if (!baked || this.behindSplash) return;
     const { match, fans, downpour, weather } = life;
     const { camera } = baked;
-    const moment = { ...dice, dt, now, mood, power: cue.power };
+    const moment = { ...dice, dt, now, mood, power: moodState.power };
     if (stepMatch(match, moment)) cheer(fans, camera, moment);
-    stepFans(fans, match, { camera, heads: cue.cfg().crowd ? baked.heads : [] }, moment);
+    stepFans(fans, match, { camera, heads: moodState.cfg().crowd ? baked.heads : [] }, moment);
     stepDownpour(downpour, weather, camera, moment);
   }
 
@@ -233,14 +233,14 @@ export class FootballPainter implements MoodPainter {
     if (this.textMoved) this.chooseInks(baked);
     if (!this.stale) return;
     this.stale = false;
-    const { stage, cue, life, redEdge } = this;
+    const { stage, cue: moodState, life, redEdge } = this;
     const { ctx: pen } = this.surface;
     this.copyBackdrop(pen);
     // Until the stadium is painted for a new window size, the old picture is stretched together with everything that
     // moves.
     pen.save();
     pen.scale(stage.width / baked.camera.width, stage.height / baked.camera.height);
-    this.shouted = drawLife(pen, { baked, life, redEdge, t, power: cue.power, crowd: cue.cfg().crowd });
+    this.shouted = drawLife(pen, { baked, life, redEdge, t, power: moodState.power, crowd: moodState.cfg().crowd });
     pen.restore();
     stage.mark({ 'data-place': 'live' });
   }

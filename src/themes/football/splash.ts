@@ -35,12 +35,12 @@ function shotAt(progress: number): { ball: Point; bulge: Bulge; inNet: number } 
 }
 
 /** `arrived` is called when the stadium's picture is loaded. */
-export function createSplash(host: HTMLElement, arrived: () => void) {
+export function createSplash(host: HTMLElement, onLoaded: () => void) {
   const surface = nightSplash(host, 'fb-splash');
   const { width, height } = surface;
   const night = createSurface(width, height, surface.ratio);
   const camera = splashCamera(width, height);
-  const prints = createPrints(album, arrived);
+  const prints = createPrints(album, onLoaded);
   prints.hold([NIGHT]);
   let pictured: boolean | undefined;
   let flashes: Fans['flashes'] = [];

@@ -26,34 +26,34 @@ export const SENS = {
 const BY_NAME = new Map<unknown, Thresholds>(Object.entries(SENS));
 
 /** Returns the borders for a sensitivity. The stored value may be any text; an unknown one counts as "normal". */
-export const thresholds = (sens: unknown): Thresholds => BY_NAME.get(sens) ?? SENS.normal;
+export const thresholds = (sensitivity: unknown): Thresholds => BY_NAME.get(sensitivity) ?? SENS.normal;
 
 /** How far the change must go past a border before the mood changes, as a share of `flat`. */
 const HYSTERESIS = 0.15;
 
-function rawMode(ret: number, { flat, crash, rally }: Thresholds): Mood {
-  if (ret >= rally) return 'gold';
-  if (ret >= flat) return 'sun';
-  if (ret > -flat) return 'clouds';
-  return ret > -crash ? 'rain' : 'storm';
+function rawMode(change: number, { flat, crash, rally }: Thresholds): Mood {
+  if (change >= rally) return 'gold';
+  if (change >= flat) return 'sun';
+  if (change > -flat) return 'clouds';
+  return change > -crash ? 'rain' : 'storm';
 }
 
 /**
  * Returns the mood for a day's change. `shown` is the mood until now: near a border it stays, so that the scene doesn't
  * flicker.
  */
-export function classify(ret: number | null | undefined, sens?: string, shown?: Mood | null): Mood {
-  if (typeof ret !== 'number' || !Number.isFinite(ret)) return 'clouds';
-  const limits = thresholds(sens);
+export function classify(change: number | null | undefined, sensitivity?: string, shown?: Mood | null): Mood {
+  if (typeof change !== 'number' || !Number.isFinite(change)) return 'clouds';
+  const limits = thresholds(sensitivity);
   const band = HYSTERESIS * limits.flat;
-  if (shown && (rawMode(ret + band, limits) === shown || rawMode(ret - band, limits) === shown)) return shown;
-  return rawMode(ret, limits);
+  if (shown && (rawMode(change + band, limits) === shown || rawMode(change - band, limits) === shown)) return shown;
+  return rawMode(change, limits);
 }
 
 /** Returns a change that is typical of a mood: the middle of its range. */
-export function sample(mood: string, sens?: string): number | null {
+export function sample(mood: string, sensitivity?: string): number | null {
   if (!isMood(mood)) return null;
-  const { flat, crash, rally } = thresholds(sens);
+  const { flat, crash, rally } = thresholds(sensitivity);
   const middles = {
     gold: 1.5 * rally,
     sun: (flat + rally) / 2,
@@ -68,17 +68,17 @@ export function sample(mood: string, sens?: string): number | null {
  * Whether a day's change, rounded as the page shows it, fits the mood. The mood follows the change in dollars; in
  * another currency the portfolio may have gone the other way, and the mood would contradict the figure beside it.
  */
-export function goesWith(mood: Mood, ret: number): boolean {
+export function goesWith(mood: Mood, change: number): boolean {
   const way = Math.sign(sample(mood) ?? 0);
-  return way === 0 || getFormattedNumberSign(pct(ret)) === way;
+  return way === 0 || getFormattedNumberSign(pct(change)) === way;
 }
 
 /**
  * How deep the day's change lies in the range of its mood, from 0 to 1. On a sideways day it runs from −1 (rising) to 1
  * (falling).
  */
-export function depth(mood: Mood, ret: number | null | undefined, sens?: string): number {
-  const { flat, crash, rally } = thresholds(sens);
+export function depth(mood: Mood, ret: number | null | undefined, sensitivity?: string): number {
+  const { flat, crash, rally } = thresholds(sensitivity);
   const change = ret ?? 0;
   const shares = {
     gold: (change - rally) / rally,

@@ -19,9 +19,9 @@ import type { Roads } from './traffic/roads';
 import { hasWater, onTheNeva } from './walls';
 
 /** `arrived` is called when a picture that was missing in a frame is loaded. */
-export function createComposer(world: World, roads: Roads, arrived: () => void) {
+export function createComposer(world: World, roads: Roads, onLoaded: () => void) {
   const drawClouds = createClouds();
-  const vessels: Vessels = { ship: createVessel('ship', arrived), tram: createVessel('tram', arrived) };
+  const vessels: Vessels = { ship: createVessel('ship', onLoaded), tram: createVessel('tram', onLoaded) };
 
   function drawPictured(frame: Frame, { cam, city, canal }: Pictured, flowing: boolean): void {
     const { wall } = frame.scene;

@@ -167,9 +167,9 @@ export class PetersburgPainter implements MoodPainter {
   }
 
   show(): void {
-    const { cue, world } = this;
-    const { mood, sens } = cue.cfg();
-    this.targets = target(mood ? cue.mood : null, cue.change, sens);
+    const { cue: moodState, world } = this;
+    const { mood, sens } = moodState.cfg();
+    this.targets = target(mood ? moodState.mood : null, moodState.change, sens);
     // The first scene already has the mood's weather, so that only the pictures of that weather are loaded.
     if (!this.wallpaper.scene() || this.opening) Object.assign(world.cur, this.targets);
     if (this.targets.gold && clock.now() >= world.next.ship) launchShip(world, this.place());

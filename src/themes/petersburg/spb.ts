@@ -83,7 +83,7 @@ const { face, tell, painter } = createTheme<typeof defaults, PetersburgPainter>(
       budget: { key: 'spb', scrollCap: 5 },
       load: async () => {
         const { PetersburgPainter } = await import('./painter');
-        return { paint: (stage, cue) => new PetersburgPainter(stage, cue, outlook) };
+        return { paint: (stage, moodState) => new PetersburgPainter(stage, moodState, outlook) };
       },
     },
   }),

@@ -23,19 +23,19 @@ test('only the wanted pictures stay decoded; one that comes too late is closed, 
     decodes.get(name)?.({ name, close: () => closed.push(name) });
     await turn();
   }
-  const arrived = vi.fn<() => void>();
-  const prints = createPrints(album, arrived);
+  const onLoaded = vi.fn<() => void>();
+  const prints = createPrints(album, onLoaded);
 
   prints.hold(['late', 'day']);
   await finish('day');
   prints.hold(['day', 'night']);
   await finish('late');
   expect([prints.standing(['day', 'night']), prints.get('night'), closed]).toEqual(['loading', null, ['late']]);
-  expect(arrived).not.toHaveBeenCalled();
+  expect(onLoaded).not.toHaveBeenCalled();
 
   await finish('night');
   expect([prints.standing(['day', 'night']), prints.get('night')]).toMatchObject(['ready', { name: 'night' }]);
-  expect(arrived).toHaveBeenCalledOnce();
+  expect(onLoaded).toHaveBeenCalledOnce();
   prints.release();
   expect([closed, prints.get('day')]).toEqual([['late', 'day', 'night'], null]);
 });
@@ -46,9 +46,9 @@ test.each([
 ])('where %s, the element is drawn', async (_, fetch, createImageBitmap) => {
   vi.stubGlobal('fetch', fetch);
   vi.stubGlobal('createImageBitmap', createImageBitmap);
-  const arrived = vi.fn<() => void>();
-  const prints = createPrints(album, arrived);
+  const onLoaded = vi.fn<() => void>();
+  const prints = createPrints(album, onLoaded);
   prints.hold(['day']);
-  await expect.poll(() => arrived).toHaveBeenCalled();
+  await expect.poll(() => onLoaded).toHaveBeenCalled();
   expect([prints.standing(['day']), prints.get('day')]).toEqual(['ready', { src: 'day' }]);
 });

@@ -17,7 +17,7 @@ interface Print {
 }
 
 /** `arrived` is called when all held pictures are decoded or have failed. */
-export function createPrints(album: Album, arrived: () => void): Prints {
+export function createPrints(album: Album, onLoaded: () => void): Prints {
   const held = new Map<string, Print>();
 
   async function develop(name: string): Promise<void> {
@@ -29,7 +29,7 @@ export function createPrints(album: Album, arrived: () => void): Prints {
     const bitmap = image && wanted() ? await decodeImageOffThread(image) : null;
     if (!wanted()) return bitmap?.close();
     Object.assign(print, { settled: true, bitmap });
-    if ([...held.values()].every(({ settled }) => settled)) arrived();
+    if ([...held.values()].every(({ settled }) => settled)) onLoaded();
   }
 
   function hold(names: readonly string[]): void {

@@ -133,12 +133,16 @@ export class Weather<Own extends Levels> {
 
   /** Takes the weather of the current mood as the goal. */
   show(): void {
-    const { air, cue, season } = this;
+    const { air, cue: moodState, season } = this;
     const splash = this.stage.splash !== null;
     if (splash !== air.splash) this.resize();
-    Object.assign(air, { splash, mood: cue.mood });
+    Object.assign(air, { splash, mood: moodState.mood });
     this.front.canvas.classList.toggle('over-splash', splash);
-    this.goal = season.target(air.weatherOn && !splash ? cue.mood : 'none', cue.change, cue.cfg().sens);
+    this.goal = season.target(
+      air.weatherOn && !splash ? moodState.mood : 'none',
+      moodState.change,
+      moodState.cfg().sens,
+    );
     if (splash) Object.assign(this.goal, season.splash.goal);
   }
 

@@ -20,9 +20,9 @@ export interface Billing<Own extends Painter> {
 let leaveCurrent: (() => void) | undefined;
 
 /** Returns the functions that activate and deactivate one theme and pass calls on to its painter. */
-export function createAct<Own extends Painter>(billing: Billing<Own>) {
+export function createAct<Own extends Painter>(options: Billing<Own>) {
   const conditions: Conditions = { reduced: false, splash: null };
-  let playing: Performance<Own> | undefined;
+  let runningPainter: Performance<Own> | undefined;
   let loading = false;
 
   const isOn = (): boolean => leaveCurrent === leave;
@@ -30,19 +30,19 @@ export function createAct<Own extends Painter>(billing: Billing<Own>) {
   function leave(): void {
     if (!isOn()) return;
     leaveCurrent = undefined;
-    playing?.end();
-    playing = undefined;
+    runningPainter?.end();
+    runningPainter = undefined;
     clearMarks();
-    billing.left?.();
+    options.left?.();
   }
 
   /**
    * Runs `call` with the painter, if it is loaded, and then draws a frame, since the call may have changed something.
    */
   function tell(call?: (painter: Own) => void): void {
-    if (!playing) return;
-    call?.(playing.painter);
-    playing.kick();
+    if (!runningPainter) return;
+    call?.(runningPainter.painter);
+    runningPainter.kick();
   }
 
   async function fetchPainter({ budget, load }: NonNullable<Billing<Own>['painter']>): Promise<void> {
@@ -50,11 +50,11 @@ export function createAct<Own extends Painter>(billing: Billing<Own>) {
     const paint = await load().catch((error: unknown) => console.warn('theme', error));
     loading = false;
     if (!paint || !isOn()) return;
-    playing = perform(paint, budget, conditions);
+    runningPainter = perform(paint, budget, conditions);
     tell((painter) => {
       painter.resize?.();
       painter.apply?.();
-      billing.joined?.(painter);
+      options.joined?.(painter);
       if (conditions.splash) painter.splash?.(conditions.splash);
     });
   }
@@ -67,7 +67,7 @@ export function createAct<Own extends Painter>(billing: Billing<Own>) {
     leaveCurrent = leave;
     conditions.reduced = motionOff || prefersReducedMotion();
     tell((painter) => painter.apply?.());
-    if (billing.painter && !playing && !loading) void fetchPainter(billing.painter);
+    if (options.painter && !runningPainter && !loading) void fetchPainter(options.painter);
   }
 
   function splash(host: HTMLElement): void {
@@ -83,13 +83,13 @@ export function createAct<Own extends Painter>(billing: Billing<Own>) {
   }
 
   const state = () => ({
-    running: playing?.running() ?? false,
-    frames: playing?.frames() ?? 0,
+    running: runningPainter?.running() ?? false,
+    frames: runningPainter?.frames() ?? 0,
     reduced: conditions.reduced,
     /** Whether the painter is loaded. */
-    painted: playing !== undefined,
-    ...playing?.painter.state?.(),
+    painted: runningPainter !== undefined,
+    ...runningPainter?.painter.state?.(),
   });
 
-  return { isOn, enter, leave, tell, splash, splashEnd, state, painter: () => playing?.painter };
+  return { isOn, enter, leave, tell, splash, splashEnd, state, painter: () => runningPainter?.painter };
 }

@@ -65,11 +65,19 @@ export function line(pen: Pen, ...points: number[]): void {
  * Runs `paint` with the origin moved to a point, rotated by `turn` radians and scaled. Restores the canvas's state
  * afterwards, even if `paint` throws.
  */
-export function placed(pen: Pen, x: number, y: number, turn: number, paint: () => void, across = 1, down = 1): void {
+export function placed(
+  pen: Pen,
+  x: number,
+  y: number,
+  radians: number,
+  paint: () => void,
+  scaleX = 1,
+  scaleY = 1,
+): void {
   pen.save();
   pen.translate(x, y);
-  pen.rotate(turn);
-  pen.scale(across, down);
+  pen.rotate(radians);
+  pen.scale(scaleX, scaleY);
   try {
     paint();
   } finally {
@@ -78,9 +86,9 @@ export function placed(pen: Pen, x: number, y: number, turn: number, paint: () =
 }
 
 /** Draws a square picture with its centre at the origin. */
-export function stamp(pen: Pen, square: Picture, side: number, alpha: number): void {
+export function stamp(pen: Pen, picture: Picture, side: number, alpha: number): void {
   pen.globalAlpha = alpha;
-  pen.drawImage(square, -side / 2, -side / 2, side, side);
+  pen.drawImage(picture, -side / 2, -side / 2, side, side);
 }
 
 /**

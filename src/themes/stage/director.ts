@@ -25,16 +25,16 @@ export interface Cues {
 const PREVIEW_MS = 12_000;
 const TOAST_PAUSE_MS = 20 * 60_000;
 
-export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) {
+export function createDirector(options: Cues, clock: Pick<Clock, 'now' | 'timer'>) {
   const state = { mode: null as Mood | null, preview: null as Mood | null, ret: null as number | null };
-  const toldAt = new Map<Mood, number>();
+  const noticeShownAt = new Map<Mood, number>();
   /**
    * The mood that the market's change gave last. Near a border between two moods this one stays; previewed moods don't
    * count.
    */
-  let market: Mood | null = null;
+  let marketMood: Mood | null = null;
   /** Whether the market has brought a new mood of which the user has had no notice yet. */
-  let isNews = false;
+  let isNoticePending = false;
   let previewUntil = 0;
   let cancelPreview: (() => void) | undefined;
 
@@ -46,30 +46,30 @@ export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) 
   }
 
   /** Whether the mood was previewed or fixed by the user, and so says nothing about the market. */
-  const isOwn = (): boolean => state.preview !== null || cues.settings().src === 'fixed';
+  const isOwn = (): boolean => state.preview !== null || options.settings().src === 'fixed';
 
-  function tellNews(): void {
+  function showPendingNotice(): void {
     const { mode } = state;
-    if (!isNews || cues.waits()) return;
-    isNews = false;
+    if (!isNoticePending || options.waits()) return;
+    isNoticePending = false;
     if (mode !== 'gold' && mode !== 'storm') return;
-    if (clock.now() - (toldAt.get(mode) ?? -Infinity) < TOAST_PAUSE_MS) return;
-    if (cues.announce(mode)) toldAt.set(mode, clock.now());
+    if (clock.now() - (noticeShownAt.get(mode) ?? -Infinity) < TOAST_PAUSE_MS) return;
+    if (options.announce(mode)) noticeShownAt.set(mode, clock.now());
   }
 
   function recompute(quiet = false): void {
     // The timer of a page in the background runs late, so the end of the preview is checked here, too.
     if (clock.now() > previewUntil) state.preview = null;
-    const { sens, src, fixed } = cues.settings();
+    const { sens, src, fixed } = options.settings();
     const chosen = state.preview ?? (src === 'fixed' && isMood(fixed) ? fixed : null);
     const before = state.mode;
-    const mood = chosen ?? (market = classify(state.ret, sens, market));
+    const mood = chosen ?? (marketMood = classify(state.ret, sens, marketMood));
     const own = isOwn();
     state.mode = mood;
-    cues.show(mood, own ? sample(mood, sens) : state.ret);
-    if (mood !== before || own) isNews = before !== null && !quiet && !own;
-    if (!quiet) tellNews();
-    if (mood !== before && !state.preview) cues.changed();
+    options.show(mood, own ? sample(mood, sens) : state.ret);
+    if (mood !== before || own) isNoticePending = before !== null && !quiet && !own;
+    if (!quiet) showPendingNotice();
+    if (mood !== before && !state.preview) options.changed();
   }
 
   /** Previews a mood for a while. Any value that is no mood ends a running preview. */
@@ -81,7 +81,7 @@ export function createDirector(cues: Cues, clock: Pick<Clock, 'now' | 'timer'>) 
       cancelPreview = clock.timer(() => preview(null), ms);
     }
     recompute(true);
-    cues.changed();
+    options.changed();
   }
 
   /** Stores today's change, also while the theme isn't active. */

@@ -64,7 +64,7 @@ const SHORTEST_TIMER_MS = 12;
 /** Timers are set this much too short, because the frame comes only after them. */
 const HEAD_START_MS = 3;
 
-export function createLoop(motion: Motion, clock: Clock, gate: Gate): Loop {
+export function createLoop(motion: Motion, clock: Clock, limits: Gate): Loop {
   let cancelFrame: (() => void) | undefined;
   let cancelTimer: (() => void) | undefined;
   let lastDraw: number | null = null;
@@ -75,35 +75,35 @@ export function createLoop(motion: Motion, clock: Clock, gate: Gate): Loop {
     cancelFrame = cancelTimer = undefined;
   }
 
-  function askFrame(due: boolean): void {
+  function requestFrame(due: boolean): void {
     stop();
     cancelFrame = clock.frame((now) => {
       cancelFrame = undefined;
-      turn(now, due);
+      runFrame(now, due);
     });
   }
 
-  function after(ms: number, run: () => void): void {
+  function startTimer(ms: number, run: () => void): void {
     stop();
     cancelTimer = clock.timer(run, ms);
   }
 
   function nextIn(ms: number): void {
-    if (ms > SHORTEST_TIMER_MS) after(ms - HEAD_START_MS, () => askFrame(true));
-    else askFrame(false);
+    if (ms > SHORTEST_TIMER_MS) startTimer(ms - HEAD_START_MS, () => requestFrame(true));
+    else requestFrame(false);
   }
 
   function kick(): void {
-    if (cancelFrame || !gate.mayRun()) return;
+    if (cancelFrame || !limits.mayRun()) return;
     lastDraw = null;
-    askFrame(true);
+    requestFrame(true);
   }
 
-  function turn(now: number, due: boolean): void {
-    if (!gate.mayRun()) return;
+  function runFrame(now: number, due: boolean): void {
+    if (!limits.mayRun()) return;
     // After `kick` one frame is drawn even if nothing moves, so a rate of at least 1 is passed on.
-    const rate = gate.allow(motion.rate() || 1);
-    if (!rate) return after(LOOK_AGAIN_MS, kick);
+    const rate = limits.allow(motion.rate() || 1);
+    if (!rate) return startTimer(LOOK_AGAIN_MS, kick);
     const since = lastDraw === null ? null : now - lastDraw;
     if (since !== null && !due && since < 1000 / rate - TOLERANCE_MS) return nextIn(1000 / rate - since);
 
@@ -111,23 +111,23 @@ export function createLoop(motion: Motion, clock: Clock, gate: Gate): Loop {
     const began = clock.now();
     motion.step(since === null ? FIRST_STEP : Math.min(motion.longestStep ?? 0.15, since / 1000), now);
     motion.draw(now);
-    gate.spent(clock.now() - began);
+    limits.spent(clock.now() - began);
     // Measured from `began` and not from the frame's timestamp: an idle browser passes a timestamp that is one frame
     // old, and the loop would run too fast.
-    goOn(began);
+    planNextFrame(began);
   }
 
-  function goOn(drawnAt: number): void {
+  function planNextFrame(drawnAt: number): void {
     const wanted = motion.rate();
-    if (!wanted) return rest();
-    const rate = gate.allow(wanted);
+    if (!wanted) return waitForNextEvent();
+    const rate = limits.allow(wanted);
     if (rate) nextIn(1000 / rate - (clock.now() - drawnAt));
-    else after(LOOK_AGAIN_MS, kick);
+    else startTimer(LOOK_AGAIN_MS, kick);
   }
 
-  function rest(): void {
+  function waitForNextEvent(): void {
     const moment = motion.nextEvent?.() ?? null;
-    if (moment !== null) after(clamp(moment - clock.now(), SHORTEST_SLEEP_MS, LONGEST_SLEEP_MS), kick);
+    if (moment !== null) startTimer(clamp(moment - clock.now(), SHORTEST_SLEEP_MS, LONGEST_SLEEP_MS), kick);
   }
 
   return { kick, stop, running: () => cancelFrame !== undefined };

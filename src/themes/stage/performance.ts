@@ -45,23 +45,23 @@ export function perform<Own extends Painter>(
    * Whether a tab with charts covers the page. Only the side bar shows the theme then, so nothing is animated; a single
    * frame is drawn when `kick` is called.
    */
-  const underCharts = (): boolean => !conditions.splash && Boolean(QZ.term?.isOn());
+  const isUnderCharts = (): boolean => !conditions.splash && Boolean(QZ.term?.isOn());
 
-  function covered(): boolean {
+  function isCovered(): boolean {
     const now = state.overlay !== null || (conditions.splash ? hiddenWin() : !animGate(1));
-    mark({ 'data-covered': now || underCharts() ? '' : null });
+    mark({ 'data-covered': now || isUnderCharts() ? '' : null });
     return now;
   }
 
   function loop(motion: Motion, { key, scrollCap }: Budget): Loop {
     const resting: Motion = {
       ...motion,
-      rate: () => (underCharts() ? 0 : motion.rate()),
-      nextEvent: () => (underCharts() ? null : (motion.nextEvent?.() ?? null)),
+      rate: () => (isUnderCharts() ? 0 : motion.rate()),
+      nextEvent: () => (isUnderCharts() ? null : (motion.nextEvent?.() ?? null)),
     };
     const made = createLoop(resting, clock, {
       mayRun: () => !ended.signal.aborted && !conditions.reduced && !document.hidden,
-      allow: (rate) => (covered() ? 0 : conditions.splash ? rate : animGate(rate, scrollCap, key)),
+      allow: (rate) => (isCovered() ? 0 : conditions.splash ? rate : animGate(rate, scrollCap, key)),
       spent: (ms) => conditions.splash ?? frameCost(key, ms),
     });
     loops.push(made);
@@ -70,12 +70,12 @@ export function perform<Own extends Painter>(
 
   function later(run: () => void, ms: number): () => void {
     if (ended.signal.aborted) return () => {};
-    const callOff = clock.timer(() => {
-      timers.delete(callOff);
+    const cancel = clock.timer(() => {
+      timers.delete(cancel);
       run();
     }, ms);
-    timers.add(callOff);
-    return () => void (timers.delete(callOff) && callOff());
+    timers.add(cancel);
+    return () => void (timers.delete(cancel) && cancel());
   }
 
   /** Resizes the canvases. That clears them, so it happens only right before a new frame is drawn. */
@@ -93,7 +93,7 @@ export function perform<Own extends Painter>(
     cancelStill?.();
     try {
       if (ended.signal.aborted || !conditions.reduced || document.hidden) return;
-      if (covered()) cancelStill = later(kick, LOOK_AGAIN_MS);
+      if (isCovered()) cancelStill = later(kick, LOOK_AGAIN_MS);
       else {
         beginFrame();
         painter.still(clock.now());
@@ -168,7 +168,7 @@ export function perform<Own extends Painter>(
   }
 
   function press(event: PointerEvent): void {
-    if (!conditions.reduced && !underCharts() && painter.pointer?.(event.clientX, event.clientY)) kick();
+    if (!conditions.reduced && !isUnderCharts() && painter.pointer?.(event.clientX, event.clientY)) kick();
   }
 
   const listening = { signal: ended.signal, passive: true };
@@ -180,7 +180,7 @@ export function perform<Own extends Painter>(
   function end(): void {
     ended.abort();
     for (const each of loops) each.stop();
-    for (const callOff of timers) callOff();
+    for (const cancel of timers) cancel();
     for (const element of layers) element.remove();
     // Setting the size to 0 frees the memory at once; browsers are slow to free an unused canvas.
     for (const surface of surfaces) surface.resize(0, 0);

@@ -5,12 +5,12 @@ export interface Picture {
   image: HTMLImageElement | null;
 }
 
-export function loadPicture(path: string, arrived: () => void): Picture {
+export function loadPicture(path: string, onLoaded: () => void): Picture {
   const picture: Picture = { image: null };
   const image = new Image();
   image.addEventListener('load', () => {
     picture.image = image;
-    arrived();
+    onLoaded();
   });
   image.src = path;
   return picture;

@@ -188,9 +188,9 @@ describe('the tag over the total', () => {
 
 it('a painter writes the day as it stands under the total, while the mood follows dollars', async () => {
   open({}, 'PLN');
-  let cue: Cue<object> | undefined;
+  let moodState: Cue<object> | undefined;
   const paint = (_: unknown, given: Cue<object>): MoodPainter => {
-    cue = given;
+    moodState = given;
     return { rate: () => 0, still() {}, step() {}, draw() {} };
   };
   const { face } = createTheme({
@@ -199,6 +199,6 @@ it('a painter writes the day as it stands under the total, while the mood follow
   });
   face.apply();
   face.onLive(dayOf(-0.02, 0.01));
-  await expect.poll(() => cue?.ret).toBe(0.01);
+  await expect.poll(() => moodState?.ret).toBe(0.01);
   expect(face.mode()).toBe('rain');
 });

@@ -44,7 +44,7 @@ export interface Script<Own, Brush extends MoodPainter> {
   marks(settings: Own, mood: Mood): Marks;
   painter?: {
     budget: Budget;
-    load(): Promise<{ paint(stage: Stage, cue: Cue<Own & MoodSettings>): Brush }>;
+    load(): Promise<{ paint(stage: Stage, moodState: Cue<Own & MoodSettings>): Brush }>;
   };
   /**
    * For what the module itself shows on the page: called after each decision on the mood, and when the theme is
@@ -66,23 +66,25 @@ const TAG_RETURNS_AT = 0.001;
 const silenced = (): boolean => Boolean((globalThis as { QZ_NO_MOOD_TOAST?: unknown }).QZ_NO_MOOD_TOAST);
 
 /** Creates a theme with a mood. `face` holds the members of its module on `QZ`. */
-export function createTheme<Own extends object, Brush extends MoodPainter = MoodPainter>(script: Script<Own, Brush>) {
-  const defaults = { ...MOOD_DEFAULTS, ...script.defaults };
-  const cfg = (): Own & MoodSettings => themeSettings(script.key, defaults);
-  const showsMood = (): boolean => script.showsMood?.(cfg()) ?? true;
+export function createTheme<Own extends object, Brush extends MoodPainter = MoodPainter>(
+  definition: Script<Own, Brush>,
+) {
+  const defaults = { ...MOOD_DEFAULTS, ...definition.defaults };
+  const cfg = (): Own & MoodSettings => themeSettings(definition.key, defaults);
+  const showsMood = (): boolean => definition.showsMood?.(cfg()) ?? true;
   let fastUntil = 0;
-  let day: LiveView | null = null;
+  let liveView: LiveView | null = null;
   /** The portfolio and the day of the last change that was received. */
-  let heardOf = '';
+  let lastPortfolioAndDay = '';
   /** The mood whose label stands above the portfolio's total. */
-  let tagged: Mood = 'clouds';
+  let labelMood: Mood = 'clouds';
 
-  const cue = {
+  const moodState = {
     cfg,
     mood: 'clouds' as Mood,
     change: null as number | null,
     get ret(): number | null {
-      return day ? calculateTodayChange(day, displayCur()).ret : 0;
+      return liveView ? calculateTodayChange(liveView, displayCur()).ret : 0;
     },
     power: 1,
     get fast() {
@@ -90,18 +92,18 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
     },
   };
 
-  const { painter } = script;
-  const act = createAct<Brush>({
+  const { painter } = definition;
+  const activation = createAct<Brush>({
     ...(painter && {
       painter: {
         budget: painter.budget,
-        load: () => painter.load().then((module) => (stage: Stage) => module.paint(stage, cue)),
+        load: () => painter.load().then((module) => (stage: Stage) => module.paint(stage, moodState)),
       },
     }),
     joined: (brush) => brush.show?.(),
     left() {
-      director.dropPreview();
-      script.left?.();
+      moodSelector.dropPreview();
+      definition.left?.();
     },
   });
 
@@ -109,68 +111,72 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
    * The mood for the label. If the mood contradicts the change shown below it (which may be in another currency), the
    * label is that of a calm day.
    */
-  function tagFor(mood: Mood): Mood {
-    const { ret } = cue;
-    if (director.isOwn()) return mood;
-    const gaveWay = mood === cue.mood && mood !== tagged;
-    if (gaveWay && (ret === null || Math.abs(ret) < TAG_RETURNS_AT)) return tagged;
+  function getLabelMood(mood: Mood): Mood {
+    const { ret } = moodState;
+    if (moodSelector.isOwn()) return mood;
+    const gaveWay = mood === moodState.mood && mood !== labelMood;
+    if (gaveWay && (ret === null || Math.abs(ret) < TAG_RETURNS_AT)) return labelMood;
     return ret === null || goesWith(mood, ret) ? mood : 'clouds';
   }
 
-  const director = createDirector(
+  const moodSelector = createDirector(
     {
       settings: cfg,
       show(mood, change) {
-        tagged = tagFor(mood);
-        Object.assign(cue, { mood, change });
-        mark(script.marks(cfg(), mood));
-        script.shown?.(mood);
-        act.tell((brush) => brush.show?.());
+        labelMood = getLabelMood(mood);
+        Object.assign(moodState, { mood, change });
+        mark(definition.marks(cfg(), mood));
+        definition.shown?.(mood);
+        activation.tell((brush) => brush.show?.());
       },
       announce(mood) {
         if (!showsMood() || hiddenWin() || silenced() || QZ.setup?.isOpen()) return false;
         // On a diary's first day the change is the market's, not the user's. While earlier days aren't closed, the
         // change spans several days.
-        if (!day || !engine.lastClosed() || hasUnclosedDays(day.d)) return false;
-        const { ret } = cue;
+        if (!liveView || !engine.lastClosed() || hasUnclosedDays(liveView.d)) return false;
+        const { ret } = moodState;
         if (ret === null || !goesWith(mood, ret)) return false;
-        showStatusToast(T(script.toasts[mood], { p: pct(ret) }), mood === 'gold' ? 'ok' : 'err', script.toasts.ms);
+        showStatusToast(
+          T(definition.toasts[mood], { p: pct(ret) }),
+          mood === 'gold' ? 'ok' : 'err',
+          definition.toasts.ms,
+        );
         return true;
       },
       // When the app is unlocked, the day may be another one, or today's change not known yet.
-      waits: () => Boolean(QZ.lock?.isLocked()) || cue.ret === null,
+      waits: () => Boolean(QZ.lock?.isLocked()) || moodState.ret === null,
       changed: () => QZ.emit('weather'),
     },
     clock,
   );
 
   function recompute(quiet = false): void {
-    if (act.isOn()) director.recompute(quiet);
+    if (activation.isOn()) moodSelector.recompute(quiet);
   }
 
   function apply(): void {
-    if (skin().id !== script.skin) return act.leave();
+    if (skin().id !== definition.skin) return activation.leave();
     const { power } = cfg();
-    cue.power = powerFactor(power, script.soft);
-    act.enter(power === 'off');
+    moodState.power = powerFactor(power, definition.soft);
+    activation.enter(power === 'off');
     recompute(true);
   }
 
   function preview(mood: unknown, ms?: number, snap = false): void {
-    if (!act.isOn()) return;
+    if (!activation.isOn()) return;
     fastUntil = clock.now() + FAST_BLEND_MS;
-    director.preview(mood, ms || undefined);
-    if (isMood(mood)) act.tell((brush) => brush.preview?.(mood, snap));
+    moodSelector.preview(mood, ms || undefined);
+    if (isMood(mood)) activation.tell((brush) => brush.preview?.(mood, snap));
   }
 
   function onLive(live: LiveView | null | undefined): void {
-    day = live ?? null;
-    const ret = day && cue.ret !== null ? day.ret : null;
-    const of = [engine.get()?.pfId, day?.d].join();
+    liveView = live ?? null;
+    const ret = liveView && moodState.ret !== null ? liveView.ret : null;
+    const of = [engine.get()?.pfId, liveView?.d].join();
     // The mood of a day stays while today's change is unknown for a moment. For another day or portfolio it is decided
     // anew.
-    if (ret !== null || of !== heardOf) director.hear(ret);
-    heardOf = of;
+    if (ret !== null || of !== lastPortfolioAndDay) moodSelector.hear(ret);
+    lastPortfolioAndDay = of;
     recompute();
   }
   QZ.on('live', onLive);
@@ -178,35 +184,41 @@ export function createTheme<Own extends object, Brush extends MoodPainter = Mood
 
   const face = {
     MODES,
-    NAMES: script.NAMES,
-    DESC: script.DESC,
+    NAMES: definition.NAMES,
+    DESC: definition.DESC,
     rangeText,
     cfg,
     /** The mood that is shown now. */
-    mode: (): Mood => cue.mood,
-    active: act.isOn,
+    mode: (): Mood => moodState.mood,
+    active: activation.isOn,
     /** The mood for the icon in the page's header; null if the theme shows none. */
-    badgeMode: (): Mood | null => (act.isOn() && showsMood() ? cue.mood : null),
+    badgeMode: (): Mood | null => (activation.isOn() && showsMood() ? moodState.mood : null),
     /** The mood whose label stands above the portfolio's total. */
-    tagMode: (): Mood => tagged,
+    tagMode: (): Mood => labelMood,
     /** The theme's state in figures, for tests and for the settings page. */
-    state: () => ({ on: act.isOn(), ...director.state, power: cue.power, src: cfg().src, ...act.state() }),
+    state: () => ({
+      on: activation.isOn(),
+      ...moodSelector.state,
+      power: moodState.power,
+      src: cfg().src,
+      ...activation.state(),
+    }),
     apply,
     recompute,
     preview,
     onLive,
     /** Draws a frame, since something on the page has changed. */
-    wake: (): void => act.tell(),
-    splash: act.splash,
-    splashProgress: (share: number): void => act.painter()?.splashProgress?.(share),
-    splashEnd: act.splashEnd,
+    wake: (): void => activation.tell(),
+    splash: activation.splash,
+    splashProgress: (share: number): void => activation.painter()?.splashProgress?.(share),
+    splashEnd: activation.splashEnd,
   };
 
   /**
    * `tell` calls the painter and then draws a frame, for members that the module adds (`drop`, `setClock`). `painter`
    * only reads from it.
    */
-  return { face, tell: act.tell, painter: act.painter };
+  return { face, tell: activation.tell, painter: activation.painter };
 }
 
 /** The members that every theme with a mood has on `QZ`; the themes page and the mood sheet use them. */

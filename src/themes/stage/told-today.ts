@@ -7,13 +7,13 @@ import type { LiveView } from '../../diary/types';
  * Wraps a function that makes a text or figure from today's prices. While earlier days are still being closed, today's
  * changes aren't known; the last result is returned instead, so that the page doesn't jump.
  */
-export function toldToday<News>(tell: (rows: readonly AssetRow[]) => News): (live: LiveView) => News {
+export function toldToday<News>(createResult: (rows: readonly AssetRow[]) => News): (live: LiveView) => News {
   let last: { pfId: string | undefined; news: News } | null = null;
   return (live) => {
     const pfId = engine.get()?.pfId;
     if (state.catchingUp && last && last.pfId === pfId) return last.news;
-    const news = tell(engine.assetRows(live));
-    if (!state.catchingUp) last = { pfId, news };
-    return news;
+    const result = createResult(engine.assetRows(live));
+    if (!state.catchingUp) last = { pfId, news: result };
+    return result;
   };
 }

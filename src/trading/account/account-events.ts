@@ -13,8 +13,8 @@ let depth = 0;
 export function on(listener: AccountListener): () => void {
   listeners.push(listener);
   return () => {
-    const at = listeners.indexOf(listener);
-    if (at >= 0) listeners.splice(at, 1);
+    const index = listeners.indexOf(listener);
+    if (index >= 0) listeners.splice(index, 1);
   };
 }
 

@@ -34,8 +34,8 @@ function refuse(error: string): OrderResult {
   return { ok: false, error };
 }
 
-function moment(t: number | undefined): number {
-  return isFiniteAmount(t) ? t : Date.now();
+function moment(time: number | undefined): number {
+  return isFiniteAmount(time) ? time : Date.now();
 }
 
 export class Account {
@@ -167,19 +167,19 @@ export class Account {
    * position is unknown, because its loss could use up the whole balance.
    */
   deposit(amount: number, priceOf?: GetPrice): OrderResult {
-    const { d } = this;
+    const { d: record } = this;
     if (!isFiniteAmount(amount) || amount === 0) return refuse(T('Введите сумму больше нуля'));
     if (!this.funded()) return amount > 0 ? this.fund(amount) : refuse(T('Сначала укажите депозит'));
     if (
       amount < 0 &&
-      this.positions().some(([key, held]) => !isLossLimitedToMargin(d, held) && !isPositiveNumber(priceOf?.(key)))
+      this.positions().some(([key, held]) => !isLossLimitedToMargin(record, held) && !isPositiveNumber(priceOf?.(key)))
     )
       return refuse(T('Нет текущей цены'));
-    const most = this.free(priceOf);
-    if (-amount > most + MONEY_EPSILON)
-      return refuse(T('Можно вывести не больше свободных средств: {v}', { v: formatMoney(most) }));
-    applyDepositOrWithdrawal(d, amount);
-    recordMoneyMove(d, amount > 0 ? 'in' : 'out', Math.abs(amount));
+    const maxWithdrawal = this.free(priceOf);
+    if (-amount > maxWithdrawal + MONEY_EPSILON)
+      return refuse(T('Можно вывести не больше свободных средств: {v}', { v: formatMoney(maxWithdrawal) }));
+    applyDepositOrWithdrawal(record, amount);
+    recordMoneyMove(record, amount > 0 ? 'in' : 'out', Math.abs(amount));
     return this.changed('deposit');
   }
 
@@ -188,13 +188,21 @@ export class Account {
    * and margin mode stay.
    */
   reset(start?: number): void {
-    const deposit = start === 0 || isPositiveNumber(start) ? start : this.paidIn();
-    const anew = { start: deposit, cash: deposit, funded: deposit > 0, pos: {}, orders: [], fills: [], moves: [] };
-    Object.assign(this.d, anew);
+    const newDeposit = start === 0 || isPositiveNumber(start) ? start : this.paidIn();
+    const emptyRecord = {
+      start: newDeposit,
+      cash: newDeposit,
+      funded: newDeposit > 0,
+      pos: {},
+      orders: [],
+      fills: [],
+      moves: [],
+    };
+    Object.assign(this.d, emptyRecord);
     delete this.d.earlier;
     delete this.d.taken;
     delete this.d.splits;
-    if (deposit > 0) recordMoneyMove(this.d, 'fund', deposit);
+    if (newDeposit > 0) recordMoneyMove(this.d, 'fund', newDeposit);
     this.changed('reset');
   }
 
@@ -211,8 +219,8 @@ export class Account {
     const { mkt } = request;
     this.d.orders.push(order);
     if (order.type !== 'market' || !isPositiveNumber(mkt)) return this.stand(order, mkt, order.at, 'order');
-    const made = this.fill(order, mkt, order.at);
-    return { ...this.changed('fill'), order, fill: made };
+    const newFill = this.fill(order, mkt, order.at);
+    return { ...this.changed('fill'), order, fill: newFill };
   }
 
   /** Changes the price or quantity of an open order. */
@@ -238,12 +246,14 @@ export class Account {
   }
 
   /** Fills a new or changed pending order immediately if the current price has already reached it. */
-  private stand(order: Order, mkt: MaybePrice, at: number, change: Paper.AccountChange): OrderResult {
-    const outcome = isPositiveNumber(mkt) ? this.meet(order.key, { price: mkt, hi: mkt, lo: mkt, at }) : null;
+  private stand(order: Order, marketPrice: MaybePrice, at: number, change: Paper.AccountChange): OrderResult {
+    const outcome = isPositiveNumber(marketPrice)
+      ? this.meet(order.key, { price: marketPrice, hi: marketPrice, lo: marketPrice, at })
+      : null;
     this.changed(change);
-    const made = outcome?.filled.get(order);
+    const newFill = outcome?.filled.get(order);
     const unpaid = outcome?.unpaid.get(order);
-    return unpaid ? refuse(unpaid) : { ok: true, order, ...(made && { fill: made }) };
+    return unpaid ? refuse(unpaid) : { ok: true, order, ...(newFill && { fill: newFill }) };
   }
 
   /** Sets the take profit and stop loss of a position; 0 removes one. */
@@ -263,20 +273,20 @@ export class Account {
   close(key: string, price: MaybePrice, t?: number): Fill | null {
     const position = this.position(key);
     if (!position || !isPositiveNumber(price)) return null;
-    const made = closeEntirePosition(this.d, key, position, { price, at: moment(t) }, this.livePrice);
+    const newFill = closeEntirePosition(this.d, key, position, { price, at: moment(t) }, this.livePrice);
     this.changed('fill');
-    return made;
+    return newFill;
   }
 
   /**
    * Applies the splits of a share, given in order of their dates. Returns whether one of them was new to the account.
    */
   split(key: string, splits: readonly (readonly [day: number, ratio: number])[]): boolean {
-    const missed = splits
+    const missingSplits = splits
       .map((split) => createSplitNote(key, split))
       .filter((split) => isSplitUnapplied(this.d, split));
-    for (const split of missed) applySplit(this.d, split);
-    return missed.length > 0 && this.told('modify').ok;
+    for (const split of missingSplits) applySplit(this.d, split);
+    return missingSplits.length > 0 && this.told('modify').ok;
   }
 
   /**
@@ -290,12 +300,12 @@ export class Account {
     if (unpaid.size === 0) return fills;
     return Object.assign(fills, {
       cancelled: unpaid.size,
-      unpaid: Array.from(unpaid, (one) => getUnpaidOrderText(...one)),
+      unpaid: Array.from(unpaid, (entry) => getUnpaidOrderText(...entry)),
     });
   }
 
-  private meet(key: string, stretch: PriceTick): TickOutcome {
-    const outcome = tick(this.d, key, stretch, this.livePrice);
+  private meet(key: string, priceTick: PriceTick): TickOutcome {
+    const outcome = tick(this.d, key, priceTick, this.livePrice);
     if (outcome.fills.length + outcome.unpaid.size > 0) this.told('fill');
     return outcome;
   }

@@ -31,27 +31,27 @@ function downToDigits(qty: number, digits: number): number {
  */
 function most({ account, key, side, priceOf }: IntendedTrade, price: number): number {
   const position = account.position(key);
-  const held = position && side ? position.qty * getSideSign(side) : 0;
-  const lev = held > 0 ? position?.lev || 1 : account.lev();
-  const closed = Math.max(0, -held);
+  const quantityInDirection = position && side ? position.qty * getSideSign(side) : 0;
+  const leverage = quantityInDirection > 0 ? position?.lev || 1 : account.lev();
+  const closedQuantity = Math.max(0, -quantityInDirection);
   const fee = (account.d.fee ?? 0) / 100;
-  return Math.max(closed, (account.free(priceOf) / price + closed / lev) / (1 / lev + fee));
+  return Math.max(closedQuantity, (account.free(priceOf) / price + closedQuantity / leverage) / (1 / leverage + fee));
 }
 
 /** Returns the quantity in units of the asset, or 0 if it can't be computed. */
-export function convertAmountToQuantity(amount: number | null, unit: Unit, deal: IntendedTrade): number {
-  const { account, price } = deal;
+export function convertAmountToQuantity(amount: number | null, unit: Unit, trade: IntendedTrade): number {
+  const { account, price } = trade;
   if (!isPositiveNumber(amount)) return 0;
   if (unit === 'qty') return amount;
   const margin = unit === 'usd' ? amount : (amount / 100) * account.paidIn();
   if (!isPositiveNumber(price) || margin <= 0) return 0;
   const exact = (margin * account.lev()) / price;
-  const limit = most(deal, price);
+  const limit = most(trade, price);
   // An affordable amount must not fail because of rounding, and 100% of the deposit must not fail because of the fee.
-  const fitted = limit > 0 && (exact <= limit * SLACK || (unit === 'pct' && amount === 100));
-  const closesAll = limit === Math.abs(account.position(deal.key)?.qty ?? 0);
+  const isAffordable = limit > 0 && (exact <= limit * SLACK || (unit === 'pct' && amount === 100));
+  const isFullClose = limit === Math.abs(account.position(trade.key)?.qty ?? 0);
   const qty = roundTo8Decimals(roundToSignificantDigits(exact, 8));
-  return fitted ? Math.min(qty, closesAll ? limit : downToDigits(limit, 8)) : qty;
+  return isAffordable ? Math.min(qty, isFullClose ? limit : downToDigits(limit, 8)) : qty;
 }
 
 /** Converts a quantity to `unit`, rounded for an input field. Returns 0 if the price is unknown. */
@@ -63,11 +63,12 @@ export function convertQuantityToUnit(qty: number, unit: Unit, { account, price 
 }
 
 /** Returns the amount that uses `percent` of the free funds, including the fee. */
-export function getShareOfFreeMoney(share: number, unit: 'qty' | 'usd', deal: IntendedTrade): number {
-  const { account, price } = deal;
+export function getShareOfFreeMoney(percent: number, unit: 'qty' | 'usd', trade: IntendedTrade): number {
+  const { account, price } = trade;
   if (!isPositiveNumber(price)) return 0;
-  if (share < 100) return convertQuantityToUnit((most({ ...deal, side: undefined }, price) * share) / 100, unit, deal);
-  const qty = most(deal, price);
+  if (percent < 100)
+    return convertQuantityToUnit((most({ ...trade, side: undefined }, price) * percent) / 100, unit, trade);
+  const qty = most(trade, price);
   return unit === 'qty' ? downToDigits(qty, 6) : down((qty * price) / account.lev(), 2);
 }
 

@@ -11,10 +11,10 @@ import { repairPaperRecord } from './repair';
  * Whether an order that should only close a position enlarged one. The positions are computed from the fills, oldest
  * first.
  */
-function enlargedByClosing({ d }: Account): boolean {
-  const closing = d.orders.filter((order) => order.status === 'filled' && (order.reduce || order.closing));
+function enlargedByClosing({ d: record }: Account): boolean {
+  const closing = record.orders.filter((order) => order.status === 'filled' && (order.reduce || order.closing));
   const held = new Map<string, number>();
-  return d.fills.toReversed().some(({ key, side, qty, price, type }) => {
+  return record.fills.toReversed().some(({ key, side, qty, price, type }) => {
     const before = held.get(key) ?? 0;
     const after = before + (side === 'buy' ? qty : -qty);
     held.set(key, after);

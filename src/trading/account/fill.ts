@@ -22,41 +22,42 @@ export const BRACKET_ROLES: readonly BracketRole[] = ['tp', 'sl'];
  * Closes a part of a position and returns the profit or loss. An isolated position never loses more than its margin,
  * however far the price jumped.
  */
-function shrink(d: PaperRecord, position: Position, qty: number, price: number): number {
+function shrink(record: PaperRecord, position: Position, quantity: number, price: number): number {
   const direction = Math.sign(position.qty);
-  const result = (price - position.avg) * qty * direction;
-  const margin = (qty * position.avg) / (position.lev || 1);
-  const bounded = isLossLimitedToMargin(d, position);
-  position.qty = roundTo8Decimals(position.qty - direction * qty);
+  const result = (price - position.avg) * quantity * direction;
+  const margin = (quantity * position.avg) / (position.lev || 1);
+  const isLossLimited = isLossLimitedToMargin(record, position);
+  position.qty = roundTo8Decimals(position.qty - direction * quantity);
   if (position.qty === 0) {
     position.avg = 0;
     delete position.crossed;
   }
-  return (bounded ? Math.max(result, -margin) : result) || 0;
+  return (isLossLimited ? Math.max(result, -margin) : result) || 0;
 }
 
-function grow(d: PaperRecord, position: Position, order: Order, qty: number, price: number): void {
-  const held = Math.abs(position.qty);
-  if (held === 0) position.lev = order.lev || getLeverage(d);
-  position.avg = held === 0 ? price : (held * position.avg + qty * price) / (held + qty);
-  position.qty = roundTo8Decimals(position.qty + getSideSign(order.side) * qty);
+function grow(record: PaperRecord, position: Position, order: Order, quantity: number, price: number): void {
+  const heldQuantity = Math.abs(position.qty);
+  if (heldQuantity === 0) position.lev = order.lev || getLeverage(record);
+  position.avg =
+    heldQuantity === 0 ? price : (heldQuantity * position.avg + quantity * price) / (heldQuantity + quantity);
+  position.qty = roundTo8Decimals(position.qty + getSideSign(order.side) * quantity);
 }
 
 /** Stores a fill. Fills beyond the limit are removed, and only their number and fees stay in the record. */
-function keep(d: PaperRecord, made: Fill): void {
-  d.fills.unshift(made);
-  for (const { fee } of d.fills.splice(MAX_FILLS))
-    d.earlier = { trades: (d.earlier?.trades ?? 0) + 1, fees: (d.earlier?.fees ?? 0) + fee };
+function keep(record: PaperRecord, newFill: Fill): void {
+  record.fills.unshift(newFill);
+  for (const { fee } of record.fills.splice(MAX_FILLS))
+    record.earlier = { trades: (record.earlier?.trades ?? 0) + 1, fees: (record.earlier?.fees ?? 0) + fee };
 }
 
 /**
  * Removes orders that were finished more than a day ago. If the list is still too long, the oldest finished ones go,
  * and only then open ones.
  */
-function trim(d: PaperRecord, now: number): void {
-  const recent = d.orders.filter(({ status, filledAt, at }) => status === 'open' || now - (filledAt ?? at) < DAY);
+function trim(record: PaperRecord, now: number): void {
+  const recent = record.orders.filter(({ status, filledAt, at }) => status === 'open' || now - (filledAt ?? at) < DAY);
   let surplus = recent.length - MAX_ORDERS;
-  d.orders = recent.filter(({ status }) => status === 'open' || surplus-- <= 0).slice(-MAX_ORDERS);
+  record.orders = recent.filter(({ status }) => status === 'open' || surplus-- <= 0).slice(-MAX_ORDERS);
 }
 
 interface Bracket {
@@ -67,15 +68,15 @@ interface Bracket {
 }
 
 export function addBracketOrder(
-  d: PaperRecord,
-  key: string,
+  record: PaperRecord,
+  instrumentKey: string,
   position: Position,
   { id = uid(), role, price, qty, oco, at }: Pick<Order, 'qty' | 'at'> & Bracket,
 ): void {
-  d.orders.push({
+  record.orders.push({
     id,
-    key,
-    title: position.title || key,
+    key: instrumentKey,
+    title: position.title || instrumentKey,
     side: getClosingSide(position),
     type: role === 'tp' ? 'limit' : 'stop',
     qty,
@@ -88,13 +89,13 @@ export function addBracketOrder(
   });
 }
 
-function attachBrackets(d: PaperRecord, position: Position, order: Order, at: number): void {
+function attachBrackets(record: PaperRecord, position: Position, order: Order, at: number): void {
   const oco = order.id;
   const qty = Math.min(order.qty, Math.abs(position.qty));
   for (const role of BRACKET_ROLES) {
     const price = order[role];
     if (isPositiveNumber(price))
-      addBracketOrder(d, order.key, position, { id: `${oco}-${role}`, role, price, qty, oco, at });
+      addBracketOrder(record, order.key, position, { id: `${oco}-${role}`, role, price, qty, oco, at });
   }
 }
 
@@ -102,37 +103,37 @@ function attachBrackets(d: PaperRecord, position: Position, order: Order, at: nu
  * Executes an order at a price. `getOtherPrice` returns the prices of the account's other positions, which cross margin
  * needs.
  */
-export function fill(d: PaperRecord, order: Order, price: number, at: number, others?: GetPrice): Fill {
+export function fill(record: PaperRecord, order: Order, price: number, at: number, getOtherPrice?: GetPrice): Fill {
   const { key, side, type, qty } = order;
-  const position = (d.pos[key] ??= { qty: 0, avg: 0, realized: 0, title: order.title });
-  const closed = position.qty * getSideSign(side) < 0 ? Math.min(qty, Math.abs(position.qty)) : 0;
-  const added = roundTo8Decimals(qty - closed);
-  const [before, isOwnLoss] = [d.cash, isLossLimitedToMargin(d, position)];
-  let pnl = closed > 0 ? shrink(d, position, closed, price) : 0;
+  const position = (record.pos[key] ??= { qty: 0, avg: 0, realized: 0, title: order.title });
+  const closedQuantity = position.qty * getSideSign(side) < 0 ? Math.min(qty, Math.abs(position.qty)) : 0;
+  const addedQuantity = roundTo8Decimals(qty - closedQuantity);
+  const [cashBefore, isLossLimited] = [record.cash, isLossLimitedToMargin(record, position)];
+  let pnl = closedQuantity > 0 ? shrink(record, position, closedQuantity, price) : 0;
   order.status = 'filled';
   order.filledAt = at;
   order.fillPrice = price;
-  if (position.qty === 0) cancelOrders(getBracketOrders(d, key));
-  if (order.oco) cancelOrders(openOrders(d).filter(({ oco }) => oco === order.oco));
+  if (position.qty === 0) cancelOrders(getBracketOrders(record, key));
+  if (order.oco) cancelOrders(openOrders(record).filter(({ oco }) => oco === order.oco));
   if (order.title) position.title = order.title;
-  if (added > 0) {
-    grow(d, position, order, added, price);
+  if (addedQuantity > 0) {
+    grow(record, position, order, addedQuantity, price);
     position.at = at;
-    if (!order.reduce && !order.closing) attachBrackets(d, position, order, at);
+    if (!order.reduce && !order.closing) attachBrackets(record, position, order, at);
   }
 
-  const fee = getTradeFee(d, qty, price);
-  d.cash += pnl - fee;
+  const fee = getTradeFee(record, qty, price);
+  record.cash += pnl - fee;
   // A loss can't exceed the money that is there.
-  const priceOf = others && ((other: string) => (other === key ? price : others(other)));
-  const least = closed > 0 ? getProtectedCash(d, before, isOwnLoss, priceOf) : -Infinity;
-  if (d.cash < least) {
-    pnl += least - d.cash;
-    d.cash = least;
+  const priceOf = getOtherPrice && ((other: string) => (other === key ? price : getOtherPrice(other)));
+  const minCash = closedQuantity > 0 ? getProtectedCash(record, cashBefore, isLossLimited, priceOf) : -Infinity;
+  if (record.cash < minCash) {
+    pnl += minCash - record.cash;
+    record.cash = minCash;
   }
   position.realized += pnl - fee;
 
-  const made: Fill = {
+  const newFill: Fill = {
     id: order.id,
     key,
     title: order.title || key,
@@ -144,24 +145,24 @@ export function fill(d: PaperRecord, order: Order, price: number, at: number, ot
     pnl,
     at,
   };
-  if ((position.lev ?? 1) > 1) made.lev = position.lev;
-  if (order.liq) made.liq = true;
-  keep(d, made);
-  trim(d, at);
-  return made;
+  if ((position.lev ?? 1) > 1) newFill.lev = position.lev;
+  if (order.liq) newFill.liq = true;
+  keep(record, newFill);
+  trim(record, at);
+  return newFill;
 }
 
 export function closeEntirePosition(
-  d: PaperRecord,
-  key: string,
+  record: PaperRecord,
+  instrumentKey: string,
   position: Position,
   { price, at, liq }: { price: number; at: number; liq?: true },
-  others?: GetPrice,
+  getOtherPrice?: GetPrice,
 ): Fill {
   const order: Order = {
-    id: liq ? `${key}-${position.at}` : uid(),
-    key,
-    title: position.title || key,
+    id: liq ? `${instrumentKey}-${position.at}` : uid(),
+    key: instrumentKey,
+    title: position.title || instrumentKey,
     side: getClosingSide(position),
     type: 'market',
     qty: Math.abs(position.qty),
@@ -170,6 +171,6 @@ export function closeEntirePosition(
     closing: true,
     ...(liq && { liq }),
   };
-  d.orders.push(order);
-  return fill(d, order, price, at, others);
+  record.orders.push(order);
+  return fill(record, order, price, at, getOtherPrice);
 }

@@ -25,24 +25,24 @@ export function getProfitAtPrice(position: Position | null, price: MaybePrice): 
   return position && isPositiveNumber(price) ? (price - position.avg) * position.qty : 0;
 }
 
-export function getTradeFee(d: PaperRecord, qty: number, price: number): number {
-  return (qty * price * (d.fee ?? 0)) / 100;
+export function getTradeFee(record: PaperRecord, qty: number, price: number): number {
+  return (qty * price * (record.fee ?? 0)) / 100;
 }
 
-export function used(d: PaperRecord): number {
-  return sum(Object.values(d.pos), marginOf);
+export function used(record: PaperRecord): number {
+  return sum(Object.values(record.pos), marginOf);
 }
 
-function unrealized(d: PaperRecord, priceOf?: GetPrice): number {
-  return sum(positions(d), ([key, position]) => getProfitAtPrice(position, priceOf?.(key)));
+function unrealized(record: PaperRecord, priceOf?: GetPrice): number {
+  return sum(positions(record), ([key, position]) => getProfitAtPrice(position, priceOf?.(key)));
 }
 
 /**
  * Whether a position can lose no more than its margin. That isn't so if it is or was in cross mode, where the whole
  * balance covers losses.
  */
-export function isLossLimitedToMargin(d: PaperRecord, position: Position): boolean {
-  return !position.crossed && getMarginMode(d) === 'isolated';
+export function isLossLimitedToMargin(record: PaperRecord, position: Position): boolean {
+  return !position.crossed && getMarginMode(record) === 'isolated';
 }
 
 /**
@@ -50,37 +50,44 @@ export function isLossLimitedToMargin(d: PaperRecord, position: Position): boole
  * isolated positions. Open profits of cross-margin positions may cover a debt, so they lower this limit. Without prices
  * these profits are unknown, and there is no limit.
  */
-export function getProtectedCash(d: PaperRecord, cash: number, isOwnLoss: boolean, priceOf?: GetPrice): number {
-  const open = positions(d);
-  const bounded = open.filter(([, position]) => isLossLimitedToMargin(d, position));
-  const least = Math.min(
+export function getProtectedCash(
+  record: PaperRecord,
+  cash: number,
+  isLossLimited: boolean,
+  priceOf?: GetPrice,
+): number {
+  const open = positions(record);
+  const limitedPositions = open.filter(([, position]) => isLossLimitedToMargin(record, position));
+  const minCash = Math.min(
     Math.max(0, cash),
-    sum(bounded, ([, position]) => marginOf(position)),
+    sum(limitedPositions, ([, position]) => marginOf(position)),
   );
-  if (isOwnLoss || bounded.length === open.length) return least;
-  const shared = open.filter(([, position]) => !isLossLimitedToMargin(d, position));
-  const won = priceOf ? sum(shared, ([key, position]) => getProfitAtPrice(position, priceOf(key))) : Infinity;
-  return least - Math.max(0, won);
+  if (isLossLimited || limitedPositions.length === open.length) return minCash;
+  const unlimitedPositions = open.filter(([, position]) => !isLossLimitedToMargin(record, position));
+  const openProfit = priceOf
+    ? sum(unlimitedPositions, ([key, position]) => getProfitAtPrice(position, priceOf(key)))
+    : Infinity;
+  return minCash - Math.max(0, openProfit);
 }
 
 /** Returns by how much open positions have lost more than their margin. */
-function owed(d: PaperRecord, priceOf?: GetPrice): number {
-  return sum(positions(d), ([key, position]) =>
-    isLossLimitedToMargin(d, position)
+function owed(record: PaperRecord, priceOf?: GetPrice): number {
+  return sum(positions(record), ([key, position]) =>
+    isLossLimitedToMargin(record, position)
       ? 0
       : Math.max(0, -getProfitAtPrice(position, priceOf?.(key)) - marginOf(position)),
   );
 }
 
 /** Returns the free funds without counting open profits. */
-export function getSecuredCash(d: PaperRecord, priceOf?: GetPrice): number {
-  return Math.max(0, d.cash - owed(d, priceOf) - used(d));
+export function getSecuredCash(record: PaperRecord, priceOf?: GetPrice): number {
+  return Math.max(0, record.cash - owed(record, priceOf) - used(record));
 }
 
-export function free(d: PaperRecord, priceOf?: GetPrice): number {
-  return getMarginMode(d) === 'cross'
-    ? Math.max(0, d.cash + unrealized(d, priceOf) - used(d))
-    : getSecuredCash(d, priceOf);
+export function free(record: PaperRecord, priceOf?: GetPrice): number {
+  return getMarginMode(record) === 'cross'
+    ? Math.max(0, record.cash + unrealized(record, priceOf) - used(record))
+    : getSecuredCash(record, priceOf);
 }
 
 export interface ProposedTrade {
@@ -96,64 +103,71 @@ export interface ProposedTrade {
  * Returns why a trade can't be paid from `availableFunds`, or an empty text if it can. The part of the trade that
  * closes a position needs no margin.
  */
-export function afford(d: PaperRecord, { key, side, qty, price, lev }: ProposedTrade, there: number): string {
-  if (d.funded === false) return T('Сначала укажите депозит в панели под графиком');
-  const position = findOpenPosition(d, key);
-  const held = (position?.qty ?? 0) * getSideSign(side);
-  const added = held < 0 ? qty + held : qty;
-  if (added <= 0) return '';
-  const leverage = held > 0 ? position?.lev || 1 : lev || getLeverage(d);
-  const need = (added * price) / leverage + getTradeFee(d, qty, price);
-  if (need <= there + MONEY_EPSILON) return '';
-  return T('Недостаточно средств: нужно {n}, свободно {f}', { n: formatMoney(need), f: formatMoney(there) });
+export function afford(
+  record: PaperRecord,
+  { key, side, qty, price, lev }: ProposedTrade,
+  availableFunds: number,
+): string {
+  if (record.funded === false) return T('Сначала укажите депозит в панели под графиком');
+  const position = findOpenPosition(record, key);
+  const quantityInDirection = (position?.qty ?? 0) * getSideSign(side);
+  const addedQuantity = quantityInDirection < 0 ? qty + quantityInDirection : qty;
+  if (addedQuantity <= 0) return '';
+  const leverage = quantityInDirection > 0 ? position?.lev || 1 : lev || getLeverage(record);
+  const requiredFunds = (addedQuantity * price) / leverage + getTradeFee(record, qty, price);
+  if (requiredFunds <= availableFunds + MONEY_EPSILON) return '';
+  return T('Недостаточно средств: нужно {n}, свободно {f}', {
+    n: formatMoney(requiredFunds),
+    f: formatMoney(availableFunds),
+  });
 }
 
 /** Returns the price at which the account's equity falls to the maintenance margin of all positions. */
-function crossLiqPrice(d: PaperRecord, key: string, { qty, avg }: Position, priceOf?: GetPrice): number {
+function crossLiqPrice(record: PaperRecord, key: string, { qty, avg }: Position, priceOf?: GetPrice): number {
   let result = 0;
   let value = 0;
-  for (const [otherKey, other] of positions(d)) {
+  for (const [otherKey, other] of positions(record)) {
     if (otherKey === key) continue;
-    const known = priceOf?.(otherKey);
-    const price = isPositiveNumber(known) ? known : other.avg;
+    const otherPrice = priceOf?.(otherKey);
+    const price = isPositiveNumber(otherPrice) ? otherPrice : other.avg;
     result += getProfitAtPrice(other, price);
     value += Math.abs(other.qty) * price;
   }
-  return (MMR * value + avg * qty - d.cash - result) / (qty - MMR * Math.abs(qty));
+  return (MMR * value + avg * qty - record.cash - result) / (qty - MMR * Math.abs(qty));
 }
 
-export function liqPrice(d: PaperRecord, key: string, priceOf?: GetPrice): number | null {
-  const position = findOpenPosition(d, key);
+export function liqPrice(record: PaperRecord, instrumentKey: string, priceOf?: GetPrice): number | null {
+  const position = findOpenPosition(record, instrumentKey);
   if (!position) return null;
-  const share = 1 / (position.lev || 1);
+  const marginShare = 1 / (position.lev || 1);
   const long = position.qty > 0;
-  const isolated = position.avg * (long ? 1 - share + MMR : 1 + share - MMR);
-  const inCross = getMarginMode(d) === 'cross';
+  const isolated = position.avg * (long ? 1 - marginShare + MMR : 1 + marginShare - MMR);
+  const inCross = getMarginMode(record) === 'cross';
   // In cross mode open profits can be withdrawn or used as margin. When the mode changes back, the position's own
   // margin may therefore be missing.
-  const bare = position.crossed && d.cash < used(d);
-  const cross = inCross || bare ? crossLiqPrice(d, key, position, priceOf) : isolated;
+  const isMarginMissing = position.crossed && record.cash < used(record);
+  const cross = inCross || isMarginMissing ? crossLiqPrice(record, instrumentKey, position, priceOf) : isolated;
   const price = inCross ? cross : long ? Math.max(isolated, cross) : Math.min(isolated, cross);
   return isPositiveNumber(price) ? price : null;
 }
 
-export function summary(d: PaperRecord, priceOf?: GetPrice): Summary {
-  const { cash } = d;
-  const start = getNetDeposit(d);
-  const open = unrealized(d, priceOf);
-  const pnl = cash + open - d.start;
+export function summary(record: PaperRecord, priceOf?: GetPrice): Summary {
+  const { cash } = record;
+  const start = getNetDeposit(record);
+  const open = unrealized(record, priceOf);
+  const pnl = cash + open - record.start;
   return {
     start,
     cash,
     equity: cash + open,
     unrealized: open,
-    realized: sum(Object.values(d.pos), ({ realized }) => realized),
+    realized: sum(Object.values(record.pos), ({ realized }) => realized),
     pnl,
     pnlPct: start > 0 ? pnl / start : 0,
-    used: used(d),
-    free: free(d, priceOf),
-    lev: getLeverage(d),
-    mode: getMarginMode(d),
-    funded: d.funded !== false,
+    used: used(record),
+    free: free(record, priceOf),
+    lev: getLeverage(record),
+    mode: getMarginMode(record),
+    funded: record.funded !== false,
   };
 }

@@ -22,8 +22,8 @@ function play(account: Account, acts: readonly ((account: Account) => unknown)[]
 }
 
 /** Returns the record of another device that copied the account and then ran the given actions. */
-function after({ d }: Account, ...acts: ((account: Account) => unknown)[]): PaperRecord {
-  const account = new Account(deepCopy(d));
+function after({ d: record }: Account, ...acts: ((account: Account) => unknown)[]): PaperRecord {
+  const account = new Account(deepCopy(record));
   play(account, acts);
   return account.d;
 }
@@ -35,11 +35,11 @@ const buys =
 const goesTo = (price: number) => (account: Account) => account.tick(KEY, price);
 const moves = (price: number) => (account: Account) => account.modify(account.openOrders()[0]?.id ?? '', { price });
 /** Returns the held quantities, rounded so that rounding errors don't matter. */
-const positions = (d: PaperRecord | null): string[] =>
-  Object.entries(d?.pos ?? {})
+const positions = (record: PaperRecord | null): string[] =>
+  Object.entries(record?.pos ?? {})
     .flatMap(([key, { qty }]) => (Math.abs(qty) > 1e-6 ? [`${key} ${qty.toFixed(4)}`] : []))
     .toSorted();
-const held = (d: PaperRecord | null): number | undefined => d?.pos[KEY]?.qty;
+const held = (record: PaperRecord | null): number | undefined => record?.pos[KEY]?.qty;
 
 test('whatever two devices did, the joined account adds up, and no trade by hand is gone', () => {
   const acts = fc.array(fc.oneof({ weight: 12, arbitrary: steps }, split), { maxLength: 15 });
@@ -48,17 +48,17 @@ test('whatever two devices did, the joined account adds up, and no trade by hand
       const base = funded(2000, { fee: 0.1, lev: 10 });
       play(base, before);
       const [one, other] = [after(base, ...here), after(base, ...there)];
-      const d = mergePaperRecords(base.d, one, other);
-      expect(d).not.toBeNull();
-      const { start, cash, fills, orders } = d ?? one;
+      const record = mergePaperRecords(base.d, one, other);
+      expect(record).not.toBeNull();
+      const { start, cash, fills, orders } = record ?? one;
       expect(cash).toBeCloseTo(start + sum(fills, ({ pnl, fee }) => pnl - fee), 4);
-      expect(repairPaperRecord(JSON.parse(JSON.stringify(d)))).toEqual(d);
+      expect(repairPaperRecord(JSON.parse(JSON.stringify(record)))).toEqual(record);
       const closing = new Set([...other.orders, ...orders].flatMap((order) => (order.closing ? [order.id] : [])));
       const byHand = other.fills.filter(({ type, id }) => type === 'market' && !closing.has(id));
       const ids = new Set(fills.map(({ id }) => id));
       expect(byHand.filter(({ id }) => !ids.has(id))).toEqual([]);
       const mirrored = mergePaperRecords(base.d, other, one);
-      expect([positions(mirrored), mirrored?.cash]).toEqual([positions(d), expect.closeTo(cash, 4)]);
+      expect([positions(mirrored), mirrored?.cash]).toEqual([positions(record), expect.closeTo(cash, 4)]);
       // If only one device used the account, its positions stay as they are.
       expect(positions(mergePaperRecords(base.d, one, base.d))).toEqual(positions(one));
     }),
@@ -92,8 +92,8 @@ test.each<[string, ((account: Account) => unknown)[], ((account: Account) => unk
   const base = funded(1000);
   trade(base, 'buy', 1, 100);
   trade(base, 'buy', 5, 100, { type: 'limit', price: 90 });
-  const d = mergePaperRecords(base.d, after(base, ...here), after(base, ...there));
-  expect({ qty: held(d), cash: d?.cash }).toMatchObject(wanted);
+  const record = mergePaperRecords(base.d, after(base, ...here), after(base, ...there));
+  expect({ qty: held(record), cash: record?.cash }).toMatchObject(wanted);
 });
 
 test('an order that one device filled or called off days ago is over, though the other one still has it open', () => {

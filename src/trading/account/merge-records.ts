@@ -22,21 +22,23 @@ function isNew(events: Events = []): (event: { id: string }) => boolean {
 }
 
 /** Whether the account was reset since the merge base. A reset records a new first deposit. */
-function isReset(before: PaperRecord, now: PaperRecord): boolean {
-  return Boolean(before.funded) && (now.moves ?? []).filter(isNew(before.moves)).some(({ kind }) => kind === 'fund');
+function isReset(before: PaperRecord, current: PaperRecord): boolean {
+  return (
+    Boolean(before.funded) && (current.moves ?? []).filter(isNew(before.moves)).some(({ kind }) => kind === 'fund')
+  );
 }
 
 /**
  * Whether fills of the merge base are missing in `current`. An earlier merge removed them, because the user had
  * cancelled their orders on the other device.
  */
-function isCleared(before: PaperRecord, now: PaperRecord): boolean {
-  return now.fills.length < MAX_FILLS && before.fills.some(isNew(now.fills));
+function isCleared(before: PaperRecord, current: PaperRecord): boolean {
+  return current.fills.length < MAX_FILLS && before.fills.some(isNew(current.fills));
 }
 
 /** Whether an order can still be executed. An order that only closes a position needs an opposite position. */
-function hasWork(d: PaperRecord, { key, side, reduce, closing }: Order): boolean {
-  const position = findOpenPosition(d, key);
+function hasWork(record: PaperRecord, { key, side, reduce, closing }: Order): boolean {
+  const position = findOpenPosition(record, key);
   return !(reduce || closing) || (position !== null && side === getClosingSide(position));
 }
 
@@ -48,11 +50,11 @@ class Joining {
   ) {}
 
   /** Whether the user changed or cancelled an order of the merge base, or closed its position. */
-  private isTouched(now: PaperRecord, id: string): boolean {
-    const [before, order] = [orderIn(this.base, id), orderIn(now, id)];
+  private isTouched(current: PaperRecord, id: string): boolean {
+    const [before, order] = [orderIn(this.base, id), orderIn(current, id)];
     if (!before || before.status !== 'open') return false;
     // The order was finished so long ago that the list no longer contains it.
-    if (!order) return isNew(now.fills)(before);
+    if (!order) return isNew(current.fills)(before);
     const isMoved = order.price !== before.price || (!order.reduce && order.qty !== before.qty);
     return isMoved || (order.status === 'cancelled' && !order.why);
   }
@@ -61,82 +63,86 @@ class Joining {
    * Returns the order to execute again, or undefined if the price filled it on one device while the user had made it
    * unnecessary on the other.
    */
-  private orderOf(made: Fill, there: PaperRecord, elsewhere: PaperRecord): Order | undefined {
-    const { id, key, title, side, type, qty, at, lev } = made;
-    const stored = { key, title, side, type, qty, at, ...(lev && { lev }), ...orderIn(there, id), id };
+  private orderOf(pastFill: Fill, ownRecord: PaperRecord, otherRecord: PaperRecord): Order | undefined {
+    const { id, key, title, side, type, qty, at, lev } = pastFill;
+    const stored = { key, title, side, type, qty, at, ...(lev && { lev }), ...orderIn(ownRecord, id), id };
     const known = orderIn(this.d, id);
     // If the user moved the order on both devices, the fill counts, because it matches one of the two prices.
-    const isNeedless = this.isTouched(elsewhere, id) && !this.isTouched(there, id);
+    const isNeedless = this.isTouched(otherRecord, id) && !this.isTouched(ownRecord, id);
     if (known && (known.status !== 'open' || isNeedless)) return undefined;
     const byHand = (other: Fill): boolean => other.key === key && other.type === 'market' && !other.liq;
-    if (made.liq && elsewhere.fills.filter(isNew(this.base.fills)).some(byHand)) return undefined;
+    if (pastFill.liq && otherRecord.fills.filter(isNew(this.base.fills)).some(byHand)) return undefined;
     // The take profit and stop loss aren't attached again, because their orders are merged separately.
     const order: Order = Object.assign(known ?? {}, stored, { status: 'open', tp: 0, sl: 0 } as const);
     if (!known) this.d.orders.push(order);
     return order;
   }
 
-  private repeat(made: Fill, there: PaperRecord, elsewhere: PaperRecord): void {
-    const { d } = this;
-    if (!isNew(d.fills)(made)) return;
-    const order = this.orderOf(made, there, elsewhere);
+  private repeat(pastFill: Fill, ownRecord: PaperRecord, otherRecord: PaperRecord): void {
+    const { d: record } = this;
+    if (!isNew(record.fills)(pastFill)) return;
+    const order = this.orderOf(pastFill, ownRecord, otherRecord);
     if (!order) return;
-    if (!hasWork(d, order)) return void (order.status = 'cancelled');
-    const held = Math.abs(findOpenPosition(d, made.key)?.qty ?? 0);
-    order.qty = order.reduce || order.closing ? Math.min(made.qty, held) : made.qty;
-    const { fee } = d;
-    d.fee = (100 * made.fee) / (made.qty * made.price);
-    fill(d, order, made.price, made.at);
-    if (fee === undefined) delete d.fee;
-    else d.fee = fee;
+    if (!hasWork(record, order)) return void (order.status = 'cancelled');
+    const held = Math.abs(findOpenPosition(record, pastFill.key)?.qty ?? 0);
+    order.qty = order.reduce || order.closing ? Math.min(pastFill.qty, held) : pastFill.qty;
+    const { fee } = record;
+    record.fee = (100 * pastFill.fee) / (pastFill.qty * pastFill.price);
+    fill(record, order, pastFill.price, pastFill.at);
+    if (fee === undefined) delete record.fee;
+    else record.fee = fee;
   }
 
-  private pay(move: MoneyMove): void {
-    const { d } = this;
+  private pay(moneyMove: MoneyMove): void {
+    const { d: record } = this;
     // Both devices may have recorded the first deposit.
-    if ((move.kind === 'fund' && d.funded) || !isNew(d.moves)(move)) return;
-    const change = move.kind === 'out' ? -move.v : move.v;
-    applyDepositOrWithdrawal(d, change);
-    d.funded = true;
-    d.moves = [move, ...(d.moves ?? [])];
+    if ((moneyMove.kind === 'fund' && record.funded) || !isNew(record.moves)(moneyMove)) return;
+    const change = moneyMove.kind === 'out' ? -moneyMove.v : moneyMove.v;
+    applyDepositOrWithdrawal(record, change);
+    record.funded = true;
+    record.moves = [moneyMove, ...(record.moves ?? [])];
   }
 
   /** Applies the user's changes of open orders, and adds the new open orders of one device. */
-  private follow(now: PaperRecord): void {
-    const { base, d } = this;
-    for (const here of openOrders(d))
-      if (this.isTouched(now, here.id)) Object.assign(here, orderIn(now, here.id) ?? { status: 'cancelled' });
+  private follow(current: PaperRecord): void {
+    const { base, d: record } = this;
+    for (const openOrder of openOrders(record))
+      if (this.isTouched(current, openOrder.id))
+        Object.assign(openOrder, orderIn(current, openOrder.id) ?? { status: 'cancelled' });
     // An order that is missing here was finished long ago. An order is also finished if the opposite order of its pair
     // (`oco`) was filled.
-    const isUnfilled = isNew(d.fills);
-    const done = now.orders.filter((order) => !isUnfilled(order));
-    const isOver = ({ id, oco }: Order): boolean => done.some((other) => other.id === id || (oco && other.oco === oco));
-    for (const order of openOrders(now))
-      if (!orderIn(d, order.id) && !orderIn(base, order.id) && !isOver(order) && hasWork(d, order))
-        d.orders.push(deepCopy(order));
+    const isUnfilled = isNew(record.fills);
+    const finishedOrders = current.orders.filter((order) => !isUnfilled(order));
+    const isFinished = ({ id, oco }: Order): boolean =>
+      finishedOrders.some((other) => other.id === id || (oco && other.oco === oco));
+    for (const order of openOrders(current))
+      if (!orderIn(record, order.id) && !orderIn(base, order.id) && !isFinished(order) && hasWork(record, order))
+        record.orders.push(deepCopy(order));
   }
 
-  run(last: PaperRecord, other: PaperRecord): PaperRecord {
-    const { base, d } = this;
-    const happened = [[last, other] as const, [other, last] as const].flatMap(([there, elsewhere]) => [
-      ...there.fills
+  run(lastUsed: PaperRecord, other: PaperRecord): PaperRecord {
+    const { base, d: record } = this;
+    const events = [[lastUsed, other] as const, [other, lastUsed] as const].flatMap(([ownRecord, otherRecord]) => [
+      ...ownRecord.fills
         .toReversed()
         .filter(isNew(base.fills))
-        .map((made) => ({ at: made.at, again: () => this.repeat(made, there, elsewhere) })),
-      ...(there.moves ?? []).filter(isNew(base.moves)).map((move) => ({ at: move.at, again: () => this.pay(move) })),
+        .map((pastFill) => ({ at: pastFill.at, again: () => this.repeat(pastFill, ownRecord, otherRecord) })),
+      ...(ownRecord.moves ?? [])
+        .filter(isNew(base.moves))
+        .map((moneyMove) => ({ at: moneyMove.at, again: () => this.pay(moneyMove) })),
     ]);
-    for (const { again } of happened.toSorted((a, b) => a.at - b.at)) again();
+    for (const { again: repeat } of events.toSorted((a, b) => a.at - b.at)) repeat();
     this.follow(other);
-    this.follow(last);
+    this.follow(lastUsed);
     for (const key of ['fee', 'lev', 'mode'] as const) {
-      const changed = last[key] === base[key] ? other : last;
-      Object.assign(d, { [key]: changed[key] });
+      const changed = lastUsed[key] === base[key] ? other : lastUsed;
+      Object.assign(record, { [key]: changed[key] });
     }
-    d.fills.sort(newestFirst);
-    d.moves = d.moves?.toSorted(newestFirst).slice(0, MAX_MOVES) ?? [];
+    record.fills.sort(newestFirst);
+    record.moves = record.moves?.toSorted(newestFirst).slice(0, MAX_MOVES) ?? [];
     // The new time is later than that of both records, so that each device notices the other one's changes.
-    d.byHand = Math.max(last.byHand ?? 0, other.byHand ?? 0) + 1;
-    return d;
+    record.byHand = Math.max(lastUsed.byHand ?? 0, other.byHand ?? 0) + 1;
+    return record;
   }
 }
 
@@ -148,12 +154,12 @@ const hasFirstDeposit = ({ moves = [] }: PaperRecord): boolean => moves.some(({ 
  * Merges two records by their merge base. Returns null if that isn't possible, because the account was reset or the
  * merge base is unknown.
  */
-export function mergePaperRecords(agreed: unknown, last: unknown, other: unknown): PaperRecord | null {
-  const [base, one, two] = [ownCopy(agreed), ownCopy(last), ownCopy(other)];
-  const isFollowed = (now: PaperRecord): boolean =>
-    Boolean(now.funded) && !isReset(base, now) && (base.funded || hasFirstDeposit(now));
-  if (!isRecord(agreed) || !isFollowed(one) || !isFollowed(two)) return null;
-  applyKnownSplits([base, one, two]);
-  const start = [one, two].find((now) => isCleared(base, now)) ?? base;
-  return new Joining(base, deepCopy(start)).run(one, two);
+export function mergePaperRecords(mergeBase: unknown, lastUsed: unknown, other: unknown): PaperRecord | null {
+  const [base, lastUsedCopy, otherCopy] = [ownCopy(mergeBase), ownCopy(lastUsed), ownCopy(other)];
+  const canMerge = (current: PaperRecord): boolean =>
+    Boolean(current.funded) && !isReset(base, current) && (base.funded || hasFirstDeposit(current));
+  if (!isRecord(mergeBase) || !canMerge(lastUsedCopy) || !canMerge(otherCopy)) return null;
+  applyKnownSplits([base, lastUsedCopy, otherCopy]);
+  const start = [lastUsedCopy, otherCopy].find((current) => isCleared(base, current)) ?? base;
+  return new Joining(base, deepCopy(start)).run(lastUsedCopy, otherCopy);
 }

@@ -20,8 +20,8 @@ import type { Order, OrderRequest, PaperRecord, MaybePrice, BracketRole } from '
 export type BracketPrices = Partial<Record<BracketRole, MaybePrice>>;
 
 /** Returns a quantity rounded to 8 decimals, or 0 if the value isn't a positive number. */
-export function quantity(given: unknown): number {
-  return isPositiveNumber(given) ? roundTo8Decimals(given) : 0;
+export function quantity(value: unknown): number {
+  return isPositiveNumber(value) ? roundTo8Decimals(value) : 0;
 }
 
 /** Whether a price is given but isn't a number. Such a value means neither "no price" nor "remove the order". */
@@ -34,9 +34,9 @@ function unreadable(brackets: BracketPrices): boolean {
  * long position and negative for a short one.
  */
 function sideRefusal(role: BracketRole, direction: number, price: number, reference: number): string {
-  const ahead = (price - reference) * Math.sign(direction);
-  if (role === 'tp') return ahead > 0 ? '' : T('Тейк-профит должен быть по ту сторону цены, куда ждёте движения');
-  return ahead < 0 ? '' : T('Стоп-лосс должен быть по другую сторону цены');
+  const distance = (price - reference) * Math.sign(direction);
+  if (role === 'tp') return distance > 0 ? '' : T('Тейк-профит должен быть по ту сторону цены, куда ждёте движения');
+  return distance < 0 ? '' : T('Стоп-лосс должен быть по другую сторону цены');
 }
 
 export function findBracketError(brackets: BracketPrices, direction: number, reference: MaybePrice): string {
@@ -48,24 +48,31 @@ export function findBracketError(brackets: BracketPrices, direction: number, ref
   return refusals.find(Boolean) || '';
 }
 
-export function wrongSide(d: PaperRecord, key: string, role: BracketRole, price: number, mkt: number): string {
-  const position = findOpenPosition(d, key);
-  return position ? sideRefusal(role, position.qty, price, mkt) : T('Открытых позиций нет');
+export function wrongSide(
+  record: PaperRecord,
+  instrumentKey: string,
+  role: BracketRole,
+  price: number,
+  marketPrice: number,
+): string {
+  const position = findOpenPosition(record, instrumentKey);
+  return position ? sideRefusal(role, position.qty, price, marketPrice) : T('Открытых позиций нет');
 }
 
 /** Returns the new order, or a text with the reason why it is refused. */
-export function createEntryOrder(d: PaperRecord, request: OrderRequest, at: number): Order | string {
-  const { key, side, usd, tp, sl, mkt, priceOf = (of) => (of === key ? mkt : null) } = request;
+export function createEntryOrder(record: PaperRecord, request: OrderRequest, at: number): Order | string {
+  const { key, side, usd, tp, sl, mkt: marketPrice, priceOf = (of) => (of === key ? marketPrice : null) } = request;
   const type = request.type === 'limit' || request.type === 'stop' ? request.type : 'market';
-  const price = type === 'market' ? mkt : request.price;
-  const lev = isLeverage(request.lev) ? request.lev : getLeverage(d);
-  const bySum = !isPositiveNumber(request.qty) && isPositiveNumber(usd) && isPositiveNumber(price);
-  const qty = quantity(bySum ? roundToSignificantDigits((usd * lev) / price, 8) : request.qty);
+  const price = type === 'market' ? marketPrice : request.price;
+  const leverage = isLeverage(request.lev) ? request.lev : getLeverage(record);
+  const isDollarAmount = !isPositiveNumber(request.qty) && isPositiveNumber(usd) && isPositiveNumber(price);
+  const qty = quantity(isDollarAmount ? roundToSignificantDigits((usd * leverage) / price, 8) : request.qty);
   if (qty === 0) return T('Введите количество больше нуля');
   if (side !== 'buy' && side !== 'sell') return 'side';
   if (!isPositiveNumber(price)) return type === 'market' ? T('Нет текущей цены') : T('Введите цену больше нуля');
   const refusal =
-    findBracketError(request, getSideSign(side), price) || afford(d, { key, side, qty, price, lev }, free(d, priceOf));
+    findBracketError(request, getSideSign(side), price) ||
+    afford(record, { key, side, qty, price, lev: leverage }, free(record, priceOf));
   if (refusal) return refusal;
   return {
     id: uid(),
@@ -79,7 +86,7 @@ export function createEntryOrder(d: PaperRecord, request: OrderRequest, at: numb
     sl: isPositiveNumber(sl) ? sl : 0,
     status: 'open',
     at,
-    lev,
+    lev: leverage,
   };
 }
 
@@ -87,23 +94,30 @@ export function createEntryOrder(d: PaperRecord, request: OrderRequest, at: numb
  * Sets the take profit and stop loss of the whole position. A price creates or moves the order, 0 removes it, and no
  * price leaves it unchanged. Returns an error text, or an empty one.
  */
-export function setBrackets(d: PaperRecord, key: string, changes: BracketPrices, mkt: MaybePrice, at: number): string {
-  const position = findOpenPosition(d, key);
+export function setBrackets(
+  record: PaperRecord,
+  instrumentKey: string,
+  changes: BracketPrices,
+  marketPrice: MaybePrice,
+  at: number,
+): string {
+  const position = findOpenPosition(record, instrumentKey);
   if (!position) return T('Открытых позиций нет');
-  const refusal = findBracketError(changes, position.qty, mkt);
+  const refusal = findBracketError(changes, position.qty, marketPrice);
   if (refusal) return refusal;
-  const ofRole = (role: BracketRole): Order[] => getBracketOrders(d, key).filter((order) => order.role === role);
+  const ofRole = (role: BracketRole): Order[] =>
+    getBracketOrders(record, instrumentKey).filter((order) => order.role === role);
   const oco = BRACKET_ROLES.flatMap(ofRole)[0]?.oco ?? uid();
   const qty = Math.abs(position.qty);
   for (const role of BRACKET_ROLES) {
     const price = changes[role];
     if (price == null) continue;
-    const standing = ofRole(role);
-    const first = price > 0 && standing.shift();
-    cancelOrders(standing);
+    const openOrdersOfRole = ofRole(role);
+    const first = price > 0 && openOrdersOfRole.shift();
+    cancelOrders(openOrdersOfRole);
     if (first) Object.assign(first, { price, qty, oco, movedAt: at });
-    else if (price > 0) addBracketOrder(d, key, position, { role, price, qty, oco, at });
+    else if (price > 0) addBracketOrder(record, instrumentKey, position, { role, price, qty, oco, at });
   }
-  for (const order of getBracketOrders(d, key)) order.oco ??= oco;
+  for (const order of getBracketOrders(record, instrumentKey)) order.oco ??= oco;
   return '';
 }

@@ -67,34 +67,34 @@ export function getNetDeposit({ start, taken = 0 }: Pick<PaperRecord, 'start' | 
  * Changes the balance by a deposit or, if `change` is negative, a withdrawal. Profits are withdrawn first, so the net
  * deposit stays the same as long as there are profits.
  */
-export function applyDepositOrWithdrawal(d: PaperRecord, change: number): void {
-  const deposit = getNetDeposit(d);
-  const won = Math.min(-change, Math.max(d.cash - deposit, -change - deposit));
-  if (won > 0) d.taken = roundTo8Decimals((d.taken ?? 0) + won);
-  d.cash = roundTo8Decimals(d.cash + change);
-  d.start = roundTo8Decimals(d.start + change);
+export function applyDepositOrWithdrawal(record: PaperRecord, change: number): void {
+  const deposit = getNetDeposit(record);
+  const withdrawnProfit = Math.min(-change, Math.max(record.cash - deposit, -change - deposit));
+  if (withdrawnProfit > 0) record.taken = roundTo8Decimals((record.taken ?? 0) + withdrawnProfit);
+  record.cash = roundTo8Decimals(record.cash + change);
+  record.start = roundTo8Decimals(record.start + change);
 }
 
-export function recordMoneyMove(d: PaperRecord, kind: MoneyMove['kind'], v: number): void {
-  d.moves = [{ id: uid(), kind, v, at: Date.now() }, ...(d.moves ?? [])].slice(0, MAX_MOVES);
+export function recordMoneyMove(record: PaperRecord, kind: MoneyMove['kind'], amount: number): void {
+  record.moves = [{ id: uid(), kind, v: amount, at: Date.now() }, ...(record.moves ?? [])].slice(0, MAX_MOVES);
 }
 
-export function findOpenPosition(d: PaperRecord, key: string): Position | null {
-  const position = d.pos[key];
+export function findOpenPosition(record: PaperRecord, instrumentKey: string): Position | null {
+  const position = record.pos[instrumentKey];
   return position?.qty ? position : null;
 }
 
-export function positions(d: PaperRecord): [key: string, position: Position][] {
-  return Object.entries(d.pos).filter(([, { qty }]) => qty !== 0);
+export function positions(record: PaperRecord): [key: string, position: Position][] {
+  return Object.entries(record.pos).filter(([, { qty }]) => qty !== 0);
 }
 
-export function openOrders(d: PaperRecord, key?: string): Order[] {
-  return d.orders.filter((order) => order.status === 'open' && (!key || order.key === key));
+export function openOrders(record: PaperRecord, instrumentKey?: string): Order[] {
+  return record.orders.filter((order) => order.status === 'open' && (!instrumentKey || order.key === instrumentKey));
 }
 
 /** Returns the open take profit and stop loss orders of an instrument. */
-export function getBracketOrders(d: PaperRecord, key: string): Order[] {
-  return openOrders(d, key).filter(({ reduce }) => reduce);
+export function getBracketOrders(record: PaperRecord, instrumentKey: string): Order[] {
+  return openOrders(record, instrumentKey).filter(({ reduce }) => reduce);
 }
 
 export function cancelOrders(orders: readonly Order[]): void {

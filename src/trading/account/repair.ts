@@ -88,22 +88,24 @@ function split(entry: Loose): boolean {
   return typeof entry['key'] === 'string' && isFiniteAmount(entry['at']) && isPositiveNumber(entry['ratio']);
 }
 
-function sound(list: unknown, mend: (entry: Loose) => boolean): unknown[] {
-  return Array.isArray(list) ? list.filter((entry) => isRecord(entry) && mend(entry)) : [];
+function sound(list: unknown, repairEntry: (entry: Loose) => boolean): unknown[] {
+  return Array.isArray(list) ? list.filter((entry) => isRecord(entry) && repairEntry(entry)) : [];
 }
 
 /** A record without `funded` counts as funded if the account was used. */
-function judgeByUse(d: PaperRecord): void {
-  d.funded = d.fills.length + d.orders.length + positions(d).length > 0;
-  if (!d.funded) d.start = d.cash = 0;
+function judgeByUse(record: PaperRecord): void {
+  record.funded = record.fills.length + record.orders.length + positions(record).length > 0;
+  if (!record.funded) record.start = record.cash = 0;
 }
 
 /** Corrects a negative deposit. An earlier version subtracted withdrawn profits from the deposit. */
-function withWonMoney(d: PaperRecord): void {
-  if (d.start >= 0 || d.taken !== undefined) return;
-  const moves = d.moves ?? [];
-  const paid = sum(moves, ({ kind, v }) => (kind === 'out' ? 0 : v));
-  d.taken = roundTo8Decimals((moves.some(({ kind }) => kind === 'fund') ? paid : Math.max(0, d.cash)) - d.start);
+function withWonMoney(record: PaperRecord): void {
+  if (record.start >= 0 || record.taken !== undefined) return;
+  const moves = record.moves ?? [];
+  const totalDeposits = sum(moves, ({ kind, v }) => (kind === 'out' ? 0 : v));
+  record.taken = roundTo8Decimals(
+    (moves.some(({ kind }) => kind === 'fund') ? totalDeposits : Math.max(0, record.cash)) - record.start,
+  );
 }
 
 /**
@@ -126,9 +128,9 @@ export function repairPaperRecord(stored: unknown): PaperRecord {
   leverage(stored);
   stored['start'] ??= stored['cash'];
 
-  const d = stored as unknown as PaperRecord;
-  if (d.fee !== undefined && (d.fee < 0 || d.fee > 1)) delete d.fee;
-  if (typeof d.funded !== 'boolean') judgeByUse(d);
-  withWonMoney(d);
-  return d;
+  const record = stored as unknown as PaperRecord;
+  if (record.fee !== undefined && (record.fee < 0 || record.fee > 1)) delete record.fee;
+  if (typeof record.funded !== 'boolean') judgeByUse(record);
+  withWonMoney(record);
+  return record;
 }

@@ -71,8 +71,8 @@ test.each([
     trade(account, 'buy', 1 + i, 2, { key: 'aggregate:XRPUSDT' });
     return account.d;
   });
-  for (const d of [mergePaperRecords(base.d, one, other), mergePaperRecords(base.d, other, one)]) {
-    const account = new Account(d ?? base.d);
+  for (const record of [mergePaperRecords(base.d, one, other), mergePaperRecords(base.d, other, one)]) {
+    const account = new Account(record ?? base.d);
     account.split(KEY, SPLIT);
     expect(told(account.d)).toMatchObject({
       held: [20, 100],

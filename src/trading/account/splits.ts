@@ -5,60 +5,62 @@ import type { ShareSplit } from '../../market/types';
 import { roundTo8Decimals, roundToSignificantDigits, getSideSign } from './record';
 import type { Order, PaperRecord, SplitNote } from './types';
 
-export function createSplitNote(key: string, split: ShareSplit): SplitNote {
-  return { key, at: getSplitTime(split), ratio: split[1] };
+export function createSplitNote(instrumentKey: string, split: ShareSplit): SplitNote {
+  return { key: instrumentKey, at: getSplitTime(split), ratio: split[1] };
 }
 
-function isNoted(d: PaperRecord, { key, at }: SplitNote): boolean {
-  return Boolean(d.splits?.some((known) => known.key === key && known.at === at));
+function isNoted(record: PaperRecord, { key, at }: SplitNote): boolean {
+  return Boolean(record.splits?.some((known) => known.key === key && known.at === at));
 }
 
 /** Returns the units that were already held at the time of the split. Units bought later aren't multiplied. */
 function heldBefore({ pos, fills }: PaperRecord, { key, at }: SplitNote): number {
-  const { qty = 0, at: last = 0 } = pos[key] ?? {};
+  const { qty = 0, at: lastChange = 0 } = pos[key] ?? {};
   const units = Math.abs(qty);
-  if (last < at) return units;
-  const since = fills.filter((made) => made.key === key && made.at >= at && getSideSign(made.side) === Math.sign(qty));
-  return Math.max(0, roundTo8Decimals(units - sum(since, (made) => made.qty)));
+  if (lastChange < at) return units;
+  const laterFills = fills.filter(
+    (pastFill) => pastFill.key === key && pastFill.at >= at && getSideSign(pastFill.side) === Math.sign(qty),
+  );
+  return Math.max(0, roundTo8Decimals(units - sum(laterFills, (pastFill) => pastFill.qty)));
 }
 
 /** Whether the record has a position, order or fill from before a split that wasn't applied yet. */
-export function isSplitUnapplied(d: PaperRecord, split: SplitNote): boolean {
-  if (isNoted(d, split)) return false;
+export function isSplitUnapplied(record: PaperRecord, split: SplitNote): boolean {
+  if (isNoted(record, split)) return false;
   const isOlder = ({ key, at }: { key: string; at: number }): boolean => key === split.key && at < split.at;
-  return heldBefore(d, split) > 0 || d.orders.some(isOlder) || d.fills.some(isOlder);
+  return heldBefore(record, split) > 0 || record.orders.some(isOlder) || record.fills.some(isOlder);
 }
 
 function splitOrder(order: Order, { at, ratio }: SplitNote): void {
-  const inNew = (price: number): number => roundToSignificantDigits(price / ratio, 12);
+  const toNewPrice = (price: number): number => roundToSignificantDigits(price / ratio, 12);
   order.qty = roundTo8Decimals(order.qty * ratio);
-  if (order.price && (order.movedAt ?? 0) < at) order.price = inNew(order.price);
-  if (order.tp) order.tp = inNew(order.tp);
-  if (order.sl) order.sl = inNew(order.sl);
-  if (order.fillPrice && (order.filledAt ?? 0) < at) order.fillPrice = inNew(order.fillPrice);
+  if (order.price && (order.movedAt ?? 0) < at) order.price = toNewPrice(order.price);
+  if (order.tp) order.tp = toNewPrice(order.tp);
+  if (order.sl) order.sl = toNewPrice(order.sl);
+  if (order.fillPrice && (order.filledAt ?? 0) < at) order.fillPrice = toNewPrice(order.fillPrice);
   // The drawn line that the order follows may still be at the price before the split.
   delete order.draw;
 }
 
 /** Applies a split once. Further calls with the same split change nothing. */
-export function applySplit(d: PaperRecord, split: SplitNote): void {
-  if (isNoted(d, split)) return;
+export function applySplit(record: PaperRecord, split: SplitNote): void {
+  if (isNoted(record, split)) return;
   const { key, at, ratio } = split;
-  const position = d.pos[key];
-  const before = heldBefore(d, split);
-  if (position && before > 0) {
+  const position = record.pos[key];
+  const unitsBefore = heldBefore(record, split);
+  if (position && unitsBefore > 0) {
     const units = Math.abs(position.qty);
-    const now = roundTo8Decimals(units + before * (ratio - 1));
-    position.avg = (position.avg * units) / now;
-    position.qty = Math.sign(position.qty) * now;
+    const newUnits = roundTo8Decimals(units + unitsBefore * (ratio - 1));
+    position.avg = (position.avg * units) / newUnits;
+    position.qty = Math.sign(position.qty) * newUnits;
   }
-  for (const order of d.orders) if (order.key === key && order.at < at) splitOrder(order, split);
-  for (const made of d.fills) {
-    if (made.key !== key || made.at >= at) continue;
-    made.qty = roundTo8Decimals(made.qty * ratio);
-    made.price = roundToSignificantDigits(made.price / ratio, 12);
+  for (const order of record.orders) if (order.key === key && order.at < at) splitOrder(order, split);
+  for (const pastFill of record.fills) {
+    if (pastFill.key !== key || pastFill.at >= at) continue;
+    pastFill.qty = roundTo8Decimals(pastFill.qty * ratio);
+    pastFill.price = roundToSignificantDigits(pastFill.price / ratio, 12);
   }
-  d.splits = [...(d.splits ?? []), { ...split }];
+  record.splits = [...(record.splits ?? []), { ...split }];
 }
 
 /**
@@ -66,5 +68,5 @@ export function applySplit(d: PaperRecord, split: SplitNote): void {
  */
 export function applyKnownSplits(records: readonly PaperRecord[]): void {
   const known = records.flatMap(({ splits = [] }) => splits).toSorted((a, b) => a.at - b.at);
-  for (const d of records) for (const split of known) applySplit(d, split);
+  for (const record of records) for (const split of known) applySplit(record, split);
 }

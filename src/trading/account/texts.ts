@@ -69,22 +69,26 @@ export function getUnpaidOrderText(order: Order, refusal: string): string {
   return `${getSideVerb(order.side)} ${getPendingTypeName(order)} ${fmtQty(order.qty)} ${order.title} · ${refusal}`;
 }
 
-function positionLine(position: Position, price: () => MaybePrice, fmt: ValueFormatter): ReferenceLine {
+function positionLine(position: Position, price: () => MaybePrice, formatPrice: ValueFormatter): ReferenceLine {
   const label = (last: number | null): string => {
-    const told = price();
-    const now = isPositiveNumber(told) ? told : last;
-    const text = `${getDirectionName(position)} ${fmtQty(Math.abs(position.qty))} · ${fmt(position.avg)}`;
-    const result = getProfitAtPrice(position, now);
-    return isPositiveNumber(now) ? `${text} · ${result >= 0 ? '+' : ''}${formatMoney(result)}` : text;
+    const givenPrice = price();
+    const currentPrice = isPositiveNumber(givenPrice) ? givenPrice : last;
+    const text = `${getDirectionName(position)} ${fmtQty(Math.abs(position.qty))} · ${formatPrice(position.avg)}`;
+    const result = getProfitAtPrice(position, currentPrice);
+    return isPositiveNumber(currentPrice) ? `${text} · ${result >= 0 ? '+' : ''}${formatMoney(result)}` : text;
   };
   return { v: position.avg, color: position.qty > 0 ? COLORS.pos : COLORS.neg, label };
 }
 
-function orderLine(order: Order, fmt: ValueFormatter): ReferenceLine {
+function orderLine(order: Order, formatPrice: ValueFormatter): ReferenceLine {
   const { role, side, qty } = order;
   const price = order.price ?? 0;
   const name = role ? getOrderKindName(role) : `${getSideName(side)} ${getPendingTypeName(order)}`;
-  return { v: order['_drag'] ?? price, color: COLORS[role ?? side], label: `${name} ${fmtQty(qty)} · ${fmt(price)}` };
+  return {
+    v: order['_drag'] ?? price,
+    color: COLORS[role ?? side],
+    label: `${name} ${fmtQty(qty)} · ${formatPrice(price)}`,
+  };
 }
 
 /**
@@ -94,18 +98,18 @@ function orderLine(order: Order, fmt: ValueFormatter): ReferenceLine {
  */
 export function lines(
   account: Account | null,
-  key: string,
+  instrumentKey: string,
   price?: MaybePrice | (() => MaybePrice),
-  fmt?: ValueFormatter | null,
-  bare = false,
+  formatPrice?: ValueFormatter | null,
+  hidesLabels = false,
 ): ReferenceLine[] {
   if (!account) return [];
-  const format = fmt ?? fmtPrice;
-  const position = account.position(key);
-  const all = account.openOrders(key).map((order) => orderLine(order, format));
-  if (position) all.unshift(positionLine(position, typeof price === 'function' ? price : () => price, format));
-  for (const line of all) line.noLabel = bare;
-  return all;
+  const format = formatPrice ?? fmtPrice;
+  const position = account.position(instrumentKey);
+  const chartLines = account.openOrders(instrumentKey).map((order) => orderLine(order, format));
+  if (position) chartLines.unshift(positionLine(position, typeof price === 'function' ? price : () => price, format));
+  for (const line of chartLines) line.noLabel = hidesLabels;
+  return chartLines;
 }
 
 /** Returns the CSS class for a profit or loss. The rounded text decides, so that "$0.00" has no colour. */

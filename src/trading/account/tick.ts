@@ -27,50 +27,56 @@ export interface TickOutcome {
  */
 function fillPrice({ type, side, price: level }: Order, { price, hi, lo }: PriceTick): number | null {
   if (type === 'market' || !isPositiveNumber(level)) return null;
-  const fromAbove = (type === 'limit') === (side === 'buy');
-  if (fromAbove ? lo > level : hi < level) return null;
-  if (type === 'limit') return hi !== lo ? level : fromAbove ? Math.min(level, price) : Math.max(level, price);
-  return fromAbove ? Math.min(level, Math.max(price, hi)) : Math.max(level, Math.min(price, lo));
+  const isReachedFromAbove = (type === 'limit') === (side === 'buy');
+  if (isReachedFromAbove ? lo > level : hi < level) return null;
+  if (type === 'limit') return hi !== lo ? level : isReachedFromAbove ? Math.min(level, price) : Math.max(level, price);
+  return isReachedFromAbove ? Math.min(level, Math.max(price, hi)) : Math.max(level, Math.min(price, lo));
 }
 
 /**
  * Whether an order or position is newer than the price. A time after the tick itself comes from another device's clock
  * and is ignored.
  */
-function tooNew(made: number, { at, quotedAt = at }: PriceTick): boolean {
-  return made > quotedAt && made <= at;
+function tooNew(createdAt: number, { at, quotedAt = at }: PriceTick): boolean {
+  return createdAt > quotedAt && createdAt <= at;
 }
 
-function tryOrder(d: PaperRecord, order: Order, stretch: PriceTick, outcome: TickOutcome, others?: GetPrice): void {
-  const position = findOpenPosition(d, order.key);
+function tryOrder(
+  record: PaperRecord,
+  order: Order,
+  priceTick: PriceTick,
+  outcome: TickOutcome,
+  getOtherPrice?: GetPrice,
+): void {
+  const position = findOpenPosition(record, order.key);
   if (order.reduce && (!position || order.side !== getClosingSide(position))) {
     order.status = 'cancelled';
     return;
   }
-  const price = fillPrice(order, stretch);
-  if (price === null || tooNew(order.movedAt ?? order.at, stretch)) return;
+  const price = fillPrice(order, priceTick);
+  if (price === null || tooNew(order.movedAt ?? order.at, priceTick)) return;
   if (order.reduce && position) order.qty = Math.min(order.qty, Math.abs(position.qty));
-  const there = getSecuredCash(d, (key) => (key === order.key ? price : others?.(key)));
-  const refusal = order.reduce ? '' : afford(d, { ...order, price }, there);
+  const availableFunds = getSecuredCash(record, (key) => (key === order.key ? price : getOtherPrice?.(key)));
+  const refusal = order.reduce ? '' : afford(record, { ...order, price }, availableFunds);
   if (refusal) {
     order.status = 'cancelled';
     order.why = 'funds';
     outcome.unpaid.set(order, refusal);
     return;
   }
-  const made = fill(d, order, price, stretch.at, others);
-  outcome.fills.push(made);
-  outcome.filled.set(order, made);
+  const newFill = fill(record, order, price, priceTick.at, getOtherPrice);
+  outcome.fills.push(newFill);
+  outcome.filled.set(order, newFill);
 }
 
-function liquidate(d: PaperRecord, key: string, stretch: PriceTick, others?: GetPrice): Fill | null {
-  const position = findOpenPosition(d, key);
-  const level = liqPrice(d, key, others);
-  if (!position || level === null || tooNew(position.at ?? 0, stretch)) return null;
-  const { price, hi, lo, at } = stretch;
-  const [reached, jumped] = position.qty > 0 ? [lo <= level, hi < level] : [hi >= level, lo > level];
-  return reached
-    ? closeEntirePosition(d, key, position, { price: jumped ? price : level, at, liq: true }, others)
+function liquidate(record: PaperRecord, key: string, priceTick: PriceTick, getOtherPrice?: GetPrice): Fill | null {
+  const position = findOpenPosition(record, key);
+  const level = liqPrice(record, key, getOtherPrice);
+  if (!position || level === null || tooNew(position.at ?? 0, priceTick)) return null;
+  const { price, hi, lo, at } = priceTick;
+  const [isReached, isJumpedOver] = position.qty > 0 ? [lo <= level, hi < level] : [hi >= level, lo > level];
+  return isReached
+    ? closeEntirePosition(record, key, position, { price: isJumpedOver ? price : level, at, liq: true }, getOtherPrice)
     : null;
 }
 
@@ -78,10 +84,16 @@ function liquidate(d: PaperRecord, key: string, stretch: PriceTick, others?: Get
  * Orders fill in the order in which they were created. `getOtherPrice` returns the prices of the account's other
  * positions, which cross margin needs.
  */
-export function tick(d: PaperRecord, key: string, stretch: PriceTick, others?: GetPrice): TickOutcome {
+export function tick(
+  record: PaperRecord,
+  instrumentKey: string,
+  priceTick: PriceTick,
+  getOtherPrice?: GetPrice,
+): TickOutcome {
   const outcome: TickOutcome = { fills: [], filled: new Map(), unpaid: new Map() };
-  for (const order of openOrders(d, key)) if (order.status === 'open') tryOrder(d, order, stretch, outcome, others);
-  const liquidation = liquidate(d, key, stretch, others);
+  for (const order of openOrders(record, instrumentKey))
+    if (order.status === 'open') tryOrder(record, order, priceTick, outcome, getOtherPrice);
+  const liquidation = liquidate(record, instrumentKey, priceTick, getOtherPrice);
   if (liquidation) outcome.fills.push(liquidation);
   return outcome;
 }

@@ -37,12 +37,12 @@ export function renderDateInput(name: string, label: string, day: string): Marku
 export function renderChoice(
   items: readonly (readonly [string | number, string])[],
   active: unknown,
-  attr: string,
+  dataAttribute: string,
 ): Markup {
   return seg(
     items.map(([value, label]) => [value, T(label)]),
     active,
-    attr,
+    dataAttribute,
   );
 }
 
@@ -54,11 +54,11 @@ export function renderBusyLine(text: string): Markup {
  * Updates a form. All fields show the stored values, except the one that the user is editing. `committedField` is a
  * field whose edit has just ended, so it is updated, too.
  */
-export function drawForm(root: HTMLElement, markup: Markup, settled?: EventTarget | null): void {
+export function drawForm(root: HTMLElement, markup: Markup, committedField?: EventTarget | null): void {
   renew(root, markup);
   for (const input of $$<HTMLInputElement>('input[name]', root)) {
-    const typing = input === document.activeElement && (input !== settled || input.type === 'date');
-    if (!typing) input.value = input.defaultValue;
+    const isBeingEdited = input === document.activeElement && (input !== committedField || input.type === 'date');
+    if (!isBeingEdited) input.value = input.defaultValue;
   }
   for (const option of $$<HTMLOptionElement>('option', root)) option.selected = option.defaultSelected;
 }

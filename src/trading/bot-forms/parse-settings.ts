@@ -8,11 +8,11 @@ export function parseAmount(stored: unknown): number {
   return typeof value === 'number' && value >= 0 && value < 1e15 ? value : NaN;
 }
 
-export function parseAmountOr(stored: unknown, otherwise: number): number {
+export function parseAmountOr(stored: unknown, fallback: number): number {
   const value = parseAmount(stored);
-  return Number.isNaN(value) ? otherwise : value;
+  return Number.isNaN(value) ? fallback : value;
 }
 
-export function parseChoice<Word extends string>(stored: unknown, words: readonly Word[], otherwise: Word): Word {
-  return words.find((word) => word === stored) ?? otherwise;
+export function parseChoice<Word extends string>(stored: unknown, choices: readonly Word[], fallback: Word): Word {
+  return choices.find((word) => word === stored) ?? fallback;
 }

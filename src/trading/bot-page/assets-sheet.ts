@@ -35,11 +35,11 @@ export function assetsSheet(category: RebalanceCategory, onSave: (assets: Weight
   const sheet = openSheet({
     title: T('Активы: {c}', { c: T(category.name) }),
     body: body(assets),
-    buttons: [{ text: T('Сохранить'), cls: 'primary', onClick: keep }],
+    buttons: [{ text: T('Сохранить'), cls: 'primary', onClick: saveAssets }],
   });
   const input = (name: string) => $<HTMLInputElement>(`[name="${name}"]`, sheet.body);
 
-  function takeWeights(): void {
+  function readWeights(): void {
     for (const [index, asset] of assets.entries()) {
       const text = input(`w${index}`)?.value.trim();
       // An unreadable weight leaves the old one, so that a typing error doesn't remove the coin.
@@ -48,7 +48,7 @@ export function assetsSheet(category: RebalanceCategory, onSave: (assets: Weight
   }
 
   function change(edit: () => void): void {
-    takeWeights();
+    readWeights();
     edit();
     setInnerHtml(sheet.body, body(assets));
   }
@@ -57,13 +57,14 @@ export function assetsSheet(category: RebalanceCategory, onSave: (assets: Weight
     const ticker = parseTickerInput(input('ticker')?.value ?? '');
     if (!ticker) return;
     const entry = createWeightedAsset(ticker, Math.round(100 / (assets.length + 1)));
-    if (assets.some((one) => one.ticker === ticker || one.sym === entry.sym)) return void toast(T('Уже есть'), 'err');
+    if (assets.some((asset) => asset.ticker === ticker || asset.sym === entry.sym))
+      return void toast(T('Уже есть'), 'err');
     change(() => assets.push(entry));
     input('ticker')?.focus();
   }
 
-  function keep(): void {
-    takeWeights();
+  function saveAssets(): void {
+    readWeights();
     onSave(assets.filter(({ w }) => w > 0));
     sheet.close();
   }

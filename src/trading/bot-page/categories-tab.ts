@@ -45,19 +45,19 @@ export class CategoriesTab {
     this.draw();
   }
 
-  private draw(settled?: EventTarget): void {
+  private draw(committedField?: EventTarget): void {
     if (this.visit.over) return;
-    const cfg = conf();
+    const settings = conf();
     const about = T(
       'Пока симулятор: бот проверяет стратегию ребалансировки категорий на исторических ценах. Реальных сделок он не совершает.',
     );
-    const strategy = html`<div class="win">${renderIntro('bot', T('Торговый бот'), about)}${stratHtml(cfg, this.busy !== '')}</div>`;
+    const strategy = html`<div class="win">${renderIntro('bot', T('Торговый бот'), about)}${stratHtml(settings, this.busy !== '')}</div>`;
     const result = html`<div class="win">${resHtml(last?.result ?? null, this.busy, last?.page ?? null)}</div>`;
-    const sweep = this.sweep && html`<div class="win">${sweepHtml(this.sweep, cfg)}</div>`;
+    const sweep = this.sweep && html`<div class="win">${sweepHtml(this.sweep, settings)}</div>`;
     drawForm(
       this.root,
       page(html`<div class="bot-columns">${strategy}<div class="mk-page">${result}${sweep}</div></div>`),
-      settled,
+      committedField,
     );
     this.plot();
     fitAll(this.root);
@@ -83,27 +83,27 @@ export class CategoriesTab {
     this.draw();
   }
 
-  private async run(sweeping = false): Promise<void> {
+  private async run(withSweep = false): Promise<void> {
     // On a touch screen the input keeps the focus when a button is pressed. Removing the focus stores what was typed.
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
-    const cfg = conf();
-    const { mode } = cfg;
-    if (getInvalidTargetSum(cfg) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
-    if (getTradedCategories(cfg.cats).length === 0)
+    const settings = conf();
+    const { mode } = settings;
+    if (getInvalidTargetSum(settings) !== null) return void toast(T('Сумма целей должна быть 100%'), 'err');
+    if (getTradedCategories(settings.cats).length === 0)
       return void toast(T('Добавьте активы в категории с целью больше нуля'), 'err');
-    const mine = ++this.newestRun;
-    this.busy = T('Загружаю историю цен: {n}', { n: getSymbolsToLoad(cfg).map(tickerOf).join(', ') });
-    if (sweeping) this.sweep = null;
+    const runNumber = ++this.newestRun;
+    this.busy = T('Загружаю историю цен: {n}', { n: getSymbolsToLoad(settings).map(tickerOf).join(', ') });
+    if (withSweep) this.sweep = null;
     this.draw();
 
-    const { result, sweep } = await run(cfg, sweeping ? SWEEP_THRESHOLDS[mode] : undefined);
-    if (this.visit.over || mine !== this.newestRun) return;
+    const { result, sweep } = await run(settings, withSweep ? SWEEP_THRESHOLDS[mode] : undefined);
+    if (this.visit.over || runNumber !== this.newestRun) return;
     last = { result, page: null };
     this.busy = '';
     if (sweep && conf().mode === mode) this.sweep = sweep;
     this.draw();
-    const news = $(sweep ? '.bot-sweep' : '.mk-page .card-head', this.root);
-    news?.scrollIntoView({ block: sweep ? 'start' : 'nearest', behavior: 'smooth' });
+    const newCard = $(sweep ? '.bot-sweep' : '.mk-page .card-head', this.root);
+    newCard?.scrollIntoView({ block: sweep ? 'start' : 'nearest', behavior: 'smooth' });
   }
 
   private turnTo(page: number | null): void {

@@ -15,9 +15,9 @@ export const tab = createChoiceSetting(
   'cats',
 );
 
-export function renderIntro(sign: string, title: string, text: string, more?: MarkupPart): Markup {
+export function renderIntro(iconName: string, title: string, text: string, extraContent?: MarkupPart): Markup {
   const head = html`<h2 class="title">${title} <span class="badge">β</span></h2>`;
-  return html`<section class="card bot-intro">${icon(sign)}<div>${head}<p>${text}</p>${more}</div></section>`;
+  return html`<section class="card bot-intro">${icon(iconName)}<div>${head}<p>${text}</p>${extraContent}</div></section>`;
 }
 
 export function page(content: Markup): Markup {

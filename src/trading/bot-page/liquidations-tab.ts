@@ -31,12 +31,12 @@ const COINS_SHOWN = 12;
 /** Waits until the opening animation of the chart's sheet or tab has ended. */
 const BOT_AFTER_MS = 500;
 
-export function openLiq(text: string, tf: string): void {
-  const name = parseTickerInput(text);
+export function openLiq(coinInput: string, timeframe: string): void {
+  const name = parseTickerInput(coinInput);
   if (!name) return;
   const q = { src: 'binance', sym: `${name}USDT`, name };
-  const inTab = QZ.term?.enabled() && QZ.term.open({ q, tf }, { tf: true });
-  if (!inTab) vc.quoteSheet({ ...q, tf });
+  const inTab = QZ.term?.enabled() && QZ.term.open({ q, tf: timeframe }, { tf: true });
+  if (!inTab) vc.quoteSheet({ ...q, tf: timeframe });
   setTimeout(() => QZ.liqbot?.open(inTab ? QZ.term?.activeWidget() : AssetChart.last), BOT_AFTER_MS);
 }
 
@@ -45,11 +45,11 @@ const timeframe = (): string => CANDLES.find(([code]) => code === settings().tf)
 function leaders({ top = [] }: LiquidationSummary): Markup {
   const coins = top.slice(0, COINS_SHOWN);
   if (coins.length === 0) return renderMissingData(T('Нет данных о ликвидациях'), 'zap');
-  const most = Math.max(1, ...coins.map(({ usd }) => usd));
-  const part = (usd: number): Markup => html`<i style="width:${((usd / most) * 100).toFixed(1)}%"></i>`;
+  const maxAmount = Math.max(1, ...coins.map(({ usd }) => usd));
+  const renderShare = (usd: number): Markup => html`<i style="width:${((usd / maxAmount) * 100).toFixed(1)}%"></i>`;
   const rows = coins.map(({ sym, n, long, short, usd }) => {
     const name = html`<span><span class="row-t">${sym}</span><span class="row-s">${T('{n} ликвидаций', { n: num(n, 0) })}</span></span>`;
-    return html`<button type="button" class="row bot-leader" data-coin="${sym}">${liq.coinIcon(sym)}${name}<span class="bot-sides">${part(long)}${part(short)}</span><b class="row-r num">${liq.usd(usd)}</b>${icon('chevR')}</button>`;
+    return html`<button type="button" class="row bot-leader" data-coin="${sym}">${liq.coinIcon(sym)}${name}<span class="bot-sides">${renderShare(long)}${renderShare(short)}</span><b class="row-r num">${liq.usd(usd)}</b>${icon('chevR')}</button>`;
   });
   return html`<div class="rows">${rows}</div>`;
 }
@@ -61,18 +61,18 @@ function markup(list: Markup): Markup {
   const hint = T('Монета, например BTC');
   const search = html`<div class="bot-form bot-coin">${renderChoice(CANDLES, timeframe(), 'tf')}<div class="in"><input placeholder="${hint}" aria-label="${hint}" autocapitalize="characters" autocomplete="off"></div>
     <button type="button" class="btn primary" data-open>${T('Открыть график')}</button></div>`;
-  const door = html`<div class="win">${renderIntro('zap', T('Бот ликвидаций'), about)}${card(T('Монета'), null, search)}</div>`;
+  const coinCard = html`<div class="win">${renderIntro('zap', T('Бот ликвидаций'), about)}${card(T('Монета'), null, search)}</div>`;
   return page(
-    html`<div class="bot-columns">${door}<div class="win">${card(T('Больше всего ликвидаций за 24 часа'), null, list)}</div></div>`,
+    html`<div class="bot-columns">${coinCard}<div class="win">${card(T('Больше всего ликвидаций за 24 часа'), null, list)}</div></div>`,
   );
 }
 
-export function liqTab(visit: PageSession, root: HTMLElement): void {
+export function liqTab(pageSession: PageSession, root: HTMLElement): void {
   let list = serverOn()
     ? renderMissingData(T('Загрузка…'))
     : renderMissingData(T('Ликвидации берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
-  const draw = (): boolean => visit.over || renew(root, markup(list));
-  const typed = (): string => $<HTMLInputElement>('input', root)?.value.trim() ?? '';
+  const draw = (): boolean => pageSession.over || renew(root, markup(list));
+  const readCoinInput = (): string => $<HTMLInputElement>('input', root)?.value.trim() ?? '';
   bindClickHandlers(root, {
     tf: (tf) => {
       Object.assign(settings(), { tf });
@@ -82,18 +82,18 @@ export function liqTab(visit: PageSession, root: HTMLElement): void {
     // Exchanges list some coins as contracts of 1000 units, for example "1000PEPE". The chart is that of the coin
     // itself.
     coin: (coin) => openLiq(baseOf(coin), timeframe()),
-    open: () => (typed() ? openLiq(typed(), timeframe()) : toast(T('Введите монету'), 'err')),
+    open: () => (readCoinInput() ? openLiq(readCoinInput(), timeframe()) : toast(T('Введите монету'), 'err')),
   });
   root.addEventListener('keydown', ({ key, target }) => {
-    if (key === 'Enter' && target instanceof HTMLInputElement) openLiq(typed(), timeframe());
+    if (key === 'Enter' && target instanceof HTMLInputElement) openLiq(readCoinInput(), timeframe());
   });
   draw();
   if (!serverOn()) return;
   void liq
     .summary(['h=24'])
     .then(leaders, renderOfflineNotice)
-    .then((answer) => {
-      list = answer;
+    .then((content) => {
+      list = content;
       return draw();
     });
 }

@@ -25,9 +25,9 @@ const COLOURS = { bot: '#2F80FF', hold: '#9AA9C7', bitcoin: '#F7931A' };
 const whole = (dollars: number): string => formatMoney(dollars, 'USD', { dec: 0 });
 const share = (fraction: number | null): string => pct(fraction, 1);
 
-function when({ tf }: RunResult, t: number): string {
-  if (tf === '1D') return fmtDate(isoDate(new Date(t)), 'num');
-  return `${fmtDate(isoAt(t), 'num')} ${fmtTime(t, false)}`;
+function when({ tf }: RunResult, time: number): string {
+  if (tf === '1D') return fmtDate(isoDate(new Date(time)), 'num');
+  return `${fmtDate(isoAt(time), 'num')} ${fmtTime(time, false)}`;
 }
 
 /** The bitcoin line has a gap wherever no closing price is known. */
@@ -44,13 +44,13 @@ export function createResultChart({ sim, btc, tf }: RunResult): ChartData<Value>
   return { series, fmt: whole, lastBadge: false, tfMs: TF[tf].ms, intraday: tf !== '1D' };
 }
 
-function verdict({ s, h }: RunResult): Markup {
-  const ahead = s.ret >= h.ret;
-  const p = num(Math.abs(s.ret - h.ret) * 100, 1);
-  const text = ahead
+function verdict({ s: botStats, h: holdStats }: RunResult): Markup {
+  const isBetter = botStats.ret >= holdStats.ret;
+  const p = num(Math.abs(botStats.ret - holdStats.ret) * 100, 1);
+  const text = isBetter
     ? T('Стратегия обогнала «купил и держу» на {p} п.п.', { p })
     : T('Стратегия отстала от «купил и держу» на {p} п.п.', { p });
-  return html`<p class="bot-verdict ${ahead ? 'pos' : 'neg'}">${icon(ahead ? 'trendUp' : 'trendDown')}<span>${text}</span></p>`;
+  return html`<p class="bot-verdict ${isBetter ? 'pos' : 'neg'}">${icon(isBetter ? 'trendUp' : 'trendDown')}<span>${text}</span></p>`;
 }
 
 function figures({ sim, s }: RunResult): MarkupPart {
@@ -66,10 +66,10 @@ function figures({ sim, s }: RunResult): MarkupPart {
   ]);
 }
 
-function rival(name: string, of: PerformanceStats | null): MarkupPart {
+function rival(name: string, stats: PerformanceStats | null): MarkupPart {
   return (
-    of &&
-    html`<li><span>${name}</span>${signed(share(of.ret))}<small class="num">${T('просадка {d}', { d: share(of.maxDd) })}</small></li>`
+    stats &&
+    html`<li><span>${name}</span>${signed(share(stats.ret))}<small class="num">${T('просадка {d}', { d: share(stats.maxDd) })}</small></li>`
   );
 }
 
@@ -94,9 +94,9 @@ function tradesHtml(result: RunResult, page: number | null): Markup {
   return html`<div class="rows">${rows}</div>${pager}${more}`;
 }
 
-export function resHtml(result: RunOutcome['result'] | null, busy: string, page: number | null): Markup {
+export function resHtml(result: RunOutcome['result'] | null, progressText: string, page: number | null): Markup {
   const title = T('Результат');
-  if (busy) return card(title, null, renderMissingData(busy));
+  if (progressText) return card(title, null, renderMissingData(progressText));
   if (!result)
     return card(
       title,
@@ -107,17 +107,17 @@ export function resHtml(result: RunOutcome['result'] | null, busy: string, page:
       ),
     );
   if ('err' in result) return card(title, null, renderMarketWarning(result.err));
-  const span = html`<span class="bot-note num">${when(result, result.from)} — ${when(result, result.to)}</span>`;
-  const rivals = html`<ul class="bot-rivals">${rival(T('Купил и держу'), result.h)}${rival(T('Только Bitcoin'), result.b)}</ul>`;
+  const period = html`<span class="bot-note num">${when(result, result.from)} — ${when(result, result.to)}</span>`;
+  const benchmarks = html`<ul class="bot-rivals">${rival(T('Купил и держу'), result.h)}${rival(T('Только Bitcoin'), result.b)}</ul>`;
   const note = result.note && html`<p class="bot-note">${result.note}</p>`;
   const content = [
     verdict(result),
     figures(result),
-    rivals,
+    benchmarks,
     html`<div class="bot-chart"><div class="chart"></div></div>`,
     note,
   ];
-  return html`${card(title, span, content, 'bot-result')}${card(T('Сделки'), null, tradesHtml(result, page))}`;
+  return html`${card(title, period, content, 'bot-result')}${card(T('Сделки'), null, tradesHtml(result, page))}`;
 }
 
 const line = (name: string, ret: number, dd: number, n: number): Markup =>

@@ -55,22 +55,22 @@ export function getInvalidTargetSum({ cats, fund }: RebalanceSettings): number |
  * Stores the value of a form field. An invalid value is ignored. The field of a category's target is named by the
  * category's index.
  */
-export function readStrategyField({ name, value }: HTMLInputElement, cfg: RebalanceSettings): void {
+export function readStrategyField({ name, value }: HTMLInputElement, settings: RebalanceSettings): void {
   const number = parseNum(value);
-  if (name === 'from') cfg.from = isCalendarDay(value) ? value : cfg.from;
-  else if (name === 'to') cfg.to = isCalendarDay(value) ? value : '';
+  if (name === 'from') settings.from = isCalendarDay(value) ? value : settings.from;
+  else if (name === 'to') settings.to = isCalendarDay(value) ? value : '';
   else if (!Number.isFinite(number)) return;
   else if (name === 'threshold' || name === 'capital' || name === 'fee')
-    cfg[name] = clamp(number, SETTING_LIMITS[name][0], SETTING_LIMITS[name][1]);
+    settings[name] = clamp(number, SETTING_LIMITS[name][0], SETTING_LIMITS[name][1]);
   else {
-    const aim = name === 'fund' ? cfg.fund : cfg.cats[Number(name)];
-    if (aim) aim.target = clamp(number, 0, 100) / 100;
+    const category = name === 'fund' ? settings.fund : settings.cats[Number(name)];
+    if (category) category.target = clamp(number, 0, 100) / 100;
   }
 }
 
-function targetRow(name: string, aim: { name: string; target: number }, under: MarkupPart): Markup {
-  const input = renderNumberInput(name, T(aim.name), formatForInput(aim.target * 100, 1, false), '%');
-  return html`<li><div><b class="ell">${T(aim.name)}</b>${under}</div>${input}</li>`;
+function targetRow(name: string, category: { name: string; target: number }, details: MarkupPart): Markup {
+  const input = renderNumberInput(name, T(category.name), formatForInput(category.target * 100, 1, false), '%');
+  return html`<li><div><b class="ell">${T(category.name)}</b>${details}</div>${input}</li>`;
 }
 
 function assetsButton({ assets }: RebalanceCategory, index: number): Markup {
@@ -78,10 +78,10 @@ function assetsButton({ assets }: RebalanceCategory, index: number): Markup {
   return html`<button type="button" data-assets="${index}"><span class="ell">${list || T('нет активов — добавить')}</span>${icon('edit')}</button>`;
 }
 
-function targets(cfg: RebalanceSettings): Markup {
-  const rows = cfg.cats.map((cat, index) => targetRow(String(index), cat, assetsButton(cat, index)));
-  const fund = targetRow('fund', cfg.fund, html`<small>${T('фонд')}</small>`);
-  const total = getInvalidTargetSum(cfg);
+function targets(settings: RebalanceSettings): Markup {
+  const rows = settings.cats.map((cat, index) => targetRow(String(index), cat, assetsButton(cat, index)));
+  const fund = targetRow('fund', settings.fund, html`<small>${T('фонд')}</small>`);
+  const total = getInvalidTargetSum(settings);
   const wrong = total !== null && renderMarketWarning(T('Сумма целей {s}% — должна быть 100%', { s: num(total, 1) }));
   return html`<div class="field"><ul class="bot-targets">${rows}${fund}</ul>${wrong}</div>`;
 }
@@ -101,37 +101,39 @@ function threshold({ mode, threshold: value }: RebalanceSettings): Markup {
   );
 }
 
-function history(cfg: RebalanceSettings): Markup {
-  const quick = presets(cfg);
+function history(settings: RebalanceSettings): Markup {
+  const periodPresets = presets(settings);
   const choices = chips(
-    quick.map(({ days, label }) => [days, T(label)]),
-    quick.find(({ on }) => on)?.days,
+    periodPresets.map(({ days, label }) => [days, T(label)]),
+    periodPresets.find(({ on }) => on)?.days,
     'quick',
   );
-  const { from, cut } = period(cfg);
+  const { from, cut } = period(settings);
   const notes = [
-    !cfg.to && T('Конец периода не выбран — по сегодняшний день.'),
+    !settings.to && T('Конец периода не выбран — по сегодняшний день.'),
     cut && getLaterStartText(isoDate(new Date(from))),
   ];
-  const dates = html`<div class="two">${renderDateInput('from', T('С'), cfg.from)}${renderDateInput('to', T('По'), cfg.to)}</div>`;
+  const dates = html`<div class="two">${renderDateInput('from', T('С'), settings.from)}${renderDateInput('to', T('По'), settings.to)}</div>`;
   return field(T('Период истории'), [dates, choices], notes.filter(Boolean).join(' '));
 }
 
-export function stratHtml(cfg: RebalanceSettings, busy: boolean): Markup {
-  const off = busy && html`disabled`;
-  const kept = T('Внутри дня сервер хранит свечи 5–30 минут за 7 дней, 1–4 часа — за 400 дней; дневные — всю историю.');
+export function stratHtml(settings: RebalanceSettings, isBusy: boolean): Markup {
+  const disabledAttribute = isBusy && html`disabled`;
+  const candleNote = T(
+    'Внутри дня сервер хранит свечи 5–30 минут за 7 дней, 1–4 часа — за 400 дней; дневные — всю историю.',
+  );
   const money = [
-    renderNumberField('capital', T('Капитал, $'), formatForInput(cfg.capital)),
-    renderNumberField('fee', T('Комиссия, %'), formatForInput(cfg.fee)),
+    renderNumberField('capital', T('Капитал, $'), formatForInput(settings.capital)),
+    renderNumberField('fee', T('Комиссия, %'), formatForInput(settings.fee)),
   ];
   const parts = [
-    targets(cfg),
-    threshold(cfg),
-    field(T('Свечи'), renderChoice(CANDLES, cfg.tf, 'tf'), kept),
-    field(T('Проверка'), renderChoice(CHECKS.slice(cfg.tf === '1D' ? 1 : 0), cfg.freq, 'freq')),
+    targets(settings),
+    threshold(settings),
+    field(T('Свечи'), renderChoice(CANDLES, settings.tf, 'tf'), candleNote),
+    field(T('Проверка'), renderChoice(CHECKS.slice(settings.tf === '1D' ? 1 : 0), settings.freq, 'freq')),
     html`<div class="two">${money}</div>`,
-    history(cfg),
-    html`<div class="bot-actions"><button type="button" class="btn primary" data-run ${off}>${icon('play')}${T('Запустить')}</button><button type="button" class="btn" data-sweep ${off}>${T('Подобрать порог')}</button></div>`,
+    history(settings),
+    html`<div class="bot-actions"><button type="button" class="btn primary" data-run ${disabledAttribute}>${icon('play')}${T('Запустить')}</button><button type="button" class="btn" data-sweep ${disabledAttribute}>${T('Подобрать порог')}</button></div>`,
   ];
   const reset = html`<button type="button" class="link" data-portfolio>${T('Из портфеля')}${icon('refresh')}</button>`;
   return card(T('Стратегия'), reset, html`<div class="bot-form">${parts}</div>`);

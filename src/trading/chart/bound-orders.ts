@@ -25,14 +25,14 @@ export function withoutLineSync(change: () => OrderResult): OrderResult {
   }
 }
 
-function move(desk: TradingService, order: Order, price: number): OrderResult {
-  const { account, mkt, time } = desk;
+function move(tradingService: TradingService, order: Order, price: number): OrderResult {
+  const { account, mkt: marketPrice, time } = tradingService;
   // While a market is closed there is no price to trade at, but its last price shows whether the new price is on the
   // right side.
-  const last = desk.getWithdrawalPrice(order.key);
-  const refusal = order.role && last && account.wrongSide(order.key, order.role, price, last);
+  const lastPrice = tradingService.getWithdrawalPrice(order.key);
+  const refusal = order.role && lastPrice && account.wrongSide(order.key, order.role, price, lastPrice);
   if (refusal) return { ok: false, error: refusal };
-  const result = withoutLineSync(() => account.modify(order.id, { price }, mkt, time));
+  const result = withoutLineSync(() => account.modify(order.id, { price }, marketPrice, time));
   if (result.fill) toastFill(account, result.fill);
   return result;
 }
@@ -42,38 +42,38 @@ function move(desk: TradingService, order: Order, price: number): OrderResult {
  * and the order returns to it at the next frame.
  */
 export function moveOrderTo(
-  desk: TradingService,
+  tradingService: TradingService,
   drawings: DrawingLayer | undefined,
   order: Order,
   price: number,
 ): void {
   // At the new price the order may fill immediately, so a current price is needed.
-  void desk.trade(order.key, () => {
-    const result = move(desk, order, price);
+  void tradingService.trade(order.key, () => {
+    const result = move(tradingService, order, price);
     if (!result.ok) return toast(getRefusalText(result), 'err');
     const line = drawings?.find(order.draw ?? null);
     if (line?.a) drawings?.updateDrawing(line.id, { a: { t: line.a.t, v: price } });
   });
 }
 
-function follow(desk: TradingService, order: Order, price: number): void {
-  const result = move(desk, order, price);
+function follow(tradingService: TradingService, order: Order, price: number): void {
+  const result = move(tradingService, order, price);
   if (!result.ok) refusedAt.set(order, price);
   // An order that couldn't be moved needs no message, but a cancelled one does.
   if (order.why) toast(getRefusalText(result), 'err');
 }
 
-export function syncOrdersWithLines(desk: TradingService, drawings: DrawingLayer | undefined): void {
-  const { account, key } = desk;
+export function syncOrdersWithLines(tradingService: TradingService, drawings: DrawingLayer | undefined): void {
+  const { account, key } = tradingService;
   if (!drawings || moving || (account.kind === 'demo' && !isLeaderTab())) return;
   for (const order of account.openOrders(key)) {
     if (!order.draw || order.status !== 'open') continue;
     const line = drawings.find(order.draw);
     if (!line) delete order.draw;
     const price = roundPrice(line?.a?.v);
-    const there = Math.abs(price - (order.price ?? 0)) <= price * 1e-9;
-    if (price <= 0 || there || drawings.drag || '_drag' in order || refusedAt.get(order) === price) continue;
+    const isAtLine = Math.abs(price - (order.price ?? 0)) <= price * 1e-9;
+    if (price <= 0 || isAtLine || drawings.drag || '_drag' in order || refusedAt.get(order) === price) continue;
     const refuse = (): void => void refusedAt.set(order, price);
-    void desk.trade(key, () => follow(desk, order, price), refuse);
+    void tradingService.trade(key, () => follow(tradingService, order, price), refuse);
   }
 }

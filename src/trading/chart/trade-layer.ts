@@ -46,8 +46,8 @@ export class ChartTradeLayer implements TradeLayer {
 
     const { chart, kit } = widget;
     const { signal } = this.life;
-    const unlisten = onChange((account) => account === this.trader.account && this.refresh());
-    signal.addEventListener('abort', unlisten);
+    const unsubscribe = onChange((account) => account === this.trader.account && this.refresh());
+    signal.addEventListener('abort', unsubscribe);
     chart.el.append(this.el);
     this.el.addEventListener('pointerdown', (event) => this.gestures.press(event));
     this.el.addEventListener('click', (event) => this.gestures.click(event));
@@ -74,13 +74,13 @@ export class ChartTradeLayer implements TradeLayer {
     this.sync();
   }
 
-  seat(taken = 0): void {
-    this.taken = taken;
-    this.window?.seat(taken);
+  seat(coveredWidth = 0): void {
+    this.taken = coveredWidth;
+    this.window?.seat(coveredWidth);
   }
 
-  cover(guest: Box | null): void {
-    this.guest = guest;
+  cover(coveredArea: Box | null): void {
+    this.guest = coveredArea;
     this.sync();
   }
 
@@ -113,10 +113,10 @@ export class ChartTradeLayer implements TradeLayer {
     if (!layout) return;
     syncOrdersWithLines(this.trader, kit?.drawings);
     this.window?.settle();
-    const covered = [this.guest, this.window?.box()].filter((box) => box != null);
-    this.tags.show(this.lines(), layout, covered);
-    const idle = this.on() && !this.pick.active && !this.gestures.dragging && !chart.picking;
-    this.menu.placePlus(layout, idle ? (chart.cross?.y ?? null) : null);
+    const coveredAreas = [this.guest, this.window?.box()].filter((box) => box != null);
+    this.tags.show(this.lines(), layout, coveredAreas);
+    const canShowPlus = this.on() && !this.pick.active && !this.gestures.dragging && !chart.picking;
+    this.menu.placePlus(layout, canShowPlus ? (chart.cross?.y ?? null) : null);
     this.marks.show(this.on() ? layout : null);
   }
 

@@ -20,15 +20,15 @@ afterEach(() => {
 it('after an hour without prices nothing is bought until they come again', async () => {
   const toasts = mockMarket();
   const widget = await openChart('1h');
-  const trader = new ChartTradingService(widget, () => {});
-  trader.account.fund(1000);
+  const tradingService = new ChartTradingService(widget, () => {});
+  tradingService.account.fund(1000);
   await settle(HOUR);
-  trader.place({ side: 'buy' });
-  expect([trader.account.d.fills, toasts]).toEqual([[], ['Нет текущей цены']]);
-  app.quotes[trader.key] = { p: 90, ts: Date.now() };
+  tradingService.place({ side: 'buy' });
+  expect([tradingService.account.d.fills, toasts]).toEqual([[], ['Нет текущей цены']]);
+  app.quotes[tradingService.key] = { p: 90, ts: Date.now() };
   widget.live();
-  trader.place({ side: 'buy' });
-  expect(trader.account.d.fills).toMatchObject([{ side: 'buy', price: 90 }]);
+  tradingService.place({ side: 'buy' });
+  expect(tradingService.account.d.fills).toMatchObject([{ side: 'buy', price: 90 }]);
   widget.destroy();
 });
 
@@ -39,14 +39,17 @@ it('a stop loss stands on its side of the last price while the market of a share
   const key = 'tv:NASDAQ:AAPL';
   trade(account, 'buy', 1, 100, { key });
   const context = { account: () => account, key: () => key, title: () => key, price: () => 100, current: () => false };
-  const trader = new ChartTradingService({ tradeCtx: () => context, refreshLines() {}, opts: {} } as never, () => {});
+  const tradingService = new ChartTradingService(
+    { tradeCtx: () => context, refreshLines() {}, opts: {} } as never,
+    () => {},
+  );
   const stop = (): unknown => account.openOrders().map(({ price }) => price);
-  trader.bracket('sl', 101);
+  tradingService.bracket('sl', 101);
   expect([stop(), toasts]).toEqual([[], ['Стоп-лосс должен быть по другую сторону цены']]);
-  trader.bracket('sl', 90);
+  tradingService.bracket('sl', 90);
   const [order] = account.openOrders();
   for (const price of [102, 95]) {
-    if (order) moveOrderTo(trader, undefined, order, price);
+    if (order) moveOrderTo(tradingService, undefined, order, price);
     await settle(0);
   }
   expect([stop(), toasts.filter((text) => text.startsWith('Стоп-лосс должен'))]).toEqual([
@@ -58,10 +61,10 @@ it('a stop loss stands on its side of the last price while the market of a share
 it('the window takes the price of a very cheap coin as it is', async () => {
   mockMarket();
   const widget = await openChart('1h');
-  const trader = new ChartTradingService(widget, () => {});
+  const tradingService = new ChartTradingService(widget, () => {});
   for (const price of [0.000004497, 0.00001234, 1.5]) {
-    trader.write('price', price);
-    expect(trader.parseDraftField('price')).toBe(price);
+    tradingService.write('price', price);
+    expect(tradingService.parseDraftField('price')).toBe(price);
   }
   widget.destroy();
 });
@@ -69,9 +72,9 @@ it('the window takes the price of a very cheap coin as it is', async () => {
 it('a price that was typed in one language is no price in another, where the text may be a thousand times more', async () => {
   mockMarket();
   const widget = await openChart('1h');
-  const trader = new ChartTradingService(widget, () => {});
-  trader.write('tp', 1.234);
+  const tradingService = new ChartTradingService(widget, () => {});
+  tradingService.write('tp', 1.234);
   i18n.set('de');
-  expect([trader.parseDraftField('tp'), trader.state.tp]).toEqual([null, '']);
+  expect([tradingService.parseDraftField('tp'), tradingService.state.tp]).toEqual([null, '']);
   widget.destroy();
 });

@@ -101,17 +101,17 @@ export class ChartTradingService extends TradingService {
   }
 
   /** Places an order. If `draw` is the id of a line, the order follows that line. */
-  place({ draw, ...wish }: OrderInput & Pick<Order, 'draw'>): OrderResult {
+  place({ draw, ...request }: OrderInput & Pick<Order, 'draw'>): OrderResult {
     if (!this.account.funded()) {
       this.needFund();
       return { ok: false, fund: true };
     }
-    const pending = wish.type === 'limit' || wish.type === 'stop';
+    const isPending = request.type === 'limit' || request.type === 'stop';
     // Without a current price no amount can be suggested, so the error has to name the missing price and not the
     // amount.
     const result =
-      pending || this.mkt
-        ? this.send({ ...wish, qty: isPositiveNumber(wish.qty) ? wish.qty : this.size(wish) })
+      isPending || this.mkt
+        ? this.send({ ...request, qty: isPositiveNumber(request.qty) ? request.qty : this.size(request) })
         : { ok: false, error: T('Нет текущей цены') };
     if (result.order && draw) this.bind([result.order], draw);
     toastOrderResult(this.account, result);
@@ -123,7 +123,7 @@ export class ChartTradingService extends TradingService {
    * Sets the take profit or stop loss of the position. If the order followed a line, it now follows the line with the
    * id `lineId`, or none.
    */
-  bracket(role: BracketRole, price: number, line?: string): void {
+  bracket(role: BracketRole, price: number, lineId?: string): void {
     const { account, key } = this;
     const ofRole = (): Order[] => account.openOrders(key).filter((order) => order.role === role);
     const { error } = withoutLineSync(() =>
@@ -131,15 +131,15 @@ export class ChartTradingService extends TradingService {
     );
     if (error) toast(error, 'err');
     else {
-      this.bind(ofRole(), line);
+      this.bind(ofRole(), lineId);
       toastOnceSaved(account, role === 'tp' ? T('Тейк-профит выставлен') : T('Стоп-лосс выставлен'), 'ok');
     }
     this.changed();
   }
 
-  private bind(orders: readonly Order[], line: string | undefined): void {
+  private bind(orders: readonly Order[], lineId: string | undefined): void {
     for (const order of orders) {
-      if (line) order.draw = line;
+      if (lineId) order.draw = lineId;
       else delete order.draw;
     }
     this.account.persist();

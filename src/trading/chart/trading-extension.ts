@@ -35,31 +35,33 @@ function flipWindow({ ct }: AssetChart): void {
 }
 
 export function createTradingExtension(widget: AssetChart): AssetChartExtension {
-  const life = new AbortController();
-  const unlisten = on((account) => account === widget.tradeAccount() && widget.refreshLines());
+  const abortController = new AbortController();
+  const unsubscribe = on((account) => account === widget.tradeAccount() && widget.refreshLines());
   // The buttons of the trading window show the current price.
-  const unhear = onRealTimePrice((key) => key === widget.paperKey() && !document.hidden && widget.ct?.refresh());
+  const unsubscribePrices = onRealTimePrice(
+    (key) => key === widget.paperKey() && !document.hidden && widget.ct?.refresh(),
+  );
   if (widget.opts.fullscreen) {
     widget.ct = attach(widget);
-    handleButtonClicks(widget.host, life.signal, { atrade: () => flipWindow(widget) });
+    handleButtonClicks(widget.host, abortController.signal, { atrade: () => flipWindow(widget) });
   }
   // Another tab, synchronisation or a restored backup can change the record without notifying listeners.
-  let shown = '';
+  let shownFingerprint = '';
   return {
     buttons:
       widget.ct && toolSeen('demo') ? renderChartToolButton('atrade', T('Демотрейдинг'), ICON_TRADE, false) : undefined,
     lines() {
-      shown = standing(widget);
+      shownFingerprint = standing(widget);
       return accountLines(widget);
     },
     onLive() {
-      if (standing(widget) !== shown) widget.refreshLines();
+      if (standing(widget) !== shownFingerprint) widget.refreshLines();
       widget.ct?.refresh();
     },
     destroy() {
-      life.abort();
-      unlisten();
-      unhear();
+      abortController.abort();
+      unsubscribe();
+      unsubscribePrices();
       widget.ct?.destroy();
     },
   };

@@ -49,9 +49,12 @@ function remember(account: Account): void {
 }
 
 /** Creates an account for a replay, which is kept only in memory. The default deposit is that of the last replay. */
-export function session(start?: number): Account {
-  const last = simSettings();
-  const record = createPaperRecord(start === 0 || isPositiveNumber(start) ? start : Number(last['dep']), last);
+export function session(deposit?: number): Account {
+  const lastSettings = simSettings();
+  const record = createPaperRecord(
+    deposit === 0 || isPositiveNumber(deposit) ? deposit : Number(lastSettings['dep']),
+    lastSettings,
+  );
   if (record.funded) recordMoneyMove(record, 'fund', record.start);
   const account: Account = new Account(record, () => remember(account), 'replay', getLastKnownPrice);
   return account;

@@ -109,15 +109,15 @@ test('nobody trades at a price from before the prices stopped', async () => {
   const { paper, quote } = await opened();
   const { TradingService } = await import('./trading-service');
   const context = { account: paper.demo, key: () => 'x:A', title: () => 'A', price: () => 100 };
-  const desk = new TradingService({ ...context, current: () => false });
+  const tradingService = new TradingService({ ...context, current: () => false });
   quote(50);
-  expect([desk.send({ side: 'buy', qty: 1 }).error, desk.getTradablePrice('x:A'), desk.getTradablePrice(KEY)]).toEqual([
-    'Нет текущей цены',
-    null,
-    50,
-  ]);
+  expect([
+    tradingService.send({ side: 'buy', qty: 1 }).error,
+    tradingService.getTradablePrice('x:A'),
+    tradingService.getTradablePrice(KEY),
+  ]).toEqual(['Нет текущей цены', null, 50]);
   vi.advanceTimersByTime(HOUR);
-  expect([new TradingService(context).send({ side: 'buy', qty: 1 }).ok, desk.getTradablePrice(KEY)]).toEqual([
+  expect([new TradingService(context).send({ side: 'buy', qty: 1 }).ok, tradingService.getTradablePrice(KEY)]).toEqual([
     true,
     null,
   ]);
@@ -151,13 +151,13 @@ test('before its first quote since the start a position is worth what it was las
 test("another instrument's price isn't written in the format of the chart", async () => {
   const { paper } = await opened();
   const { TradingService } = await import('./trading-service');
-  const desk = new TradingService({
+  const tradingService = new TradingService({
     account: paper.demo,
     key: () => 'tv:SBER',
     title: () => '',
     fmt: (p) => `${p.toFixed(2)} ₽`,
   });
-  const texts = ['tv:SBER', 'tv:SAP', KEY].map((key) => desk.formatPriceOf(key, 0.00001234));
+  const texts = ['tv:SBER', 'tv:SAP', KEY].map((key) => tradingService.formatPriceOf(key, 0.00001234));
   expect(texts).toEqual(['0.00 ₽', '0,00001234', '0,00001234\u00a0$']);
 });
 
@@ -226,8 +226,12 @@ test.each([
   quote(97);
   vi.advanceTimersByTime(3 * HOUR);
   delete app.quotes[KEY];
-  const desk = new TradingService({ account: paper.demo, key: () => 'aggregate:ETHUSDT', title: () => 'ETH' });
-  await desk.close(KEY, () => {});
+  const tradingService = new TradingService({
+    account: paper.demo,
+    key: () => 'aggregate:ETHUSDT',
+    title: () => 'ETH',
+  });
+  await tradingService.close(KEY, () => {});
   await vi.advanceTimersByTimeAsync(0);
   expect(paper.demo().d.fills.flatMap(({ side, price }) => (side === 'sell' ? [price] : []))).toEqual(closedAt);
   const asked = expect.stringMatching(/^XEM: цены.* больше нет.* 97,00\s\$, /);
@@ -244,13 +248,14 @@ test('what is only asked for now and then trades at a price asked for after the 
   const key = 'tv:CME:BTC1!';
   Object.assign(app.tvq, told(100));
   const quotes = vi.spyOn(tv, 'quotes').mockResolvedValueOnce(told(110)).mockResolvedValue({});
-  const desk = new TradingService({
+  const tradingService = new TradingService({
     account: paper.demo,
     key: () => key,
     title: () => 'Bitcoin',
     price: () => livePrice(key),
   });
-  const buy = (): Promise<void> => desk.trade(key, () => void desk.send({ side: 'buy', type: 'market', qty: 1 }));
+  const buy = (): Promise<void> =>
+    tradingService.trade(key, () => void tradingService.send({ side: 'buy', type: 'market', qty: 1 }));
   await Promise.all([buy(), buy()]);
   await buy();
   expect(quotes).toHaveBeenCalledTimes(2);
@@ -258,10 +263,10 @@ test('what is only asked for now and then trades at a price asked for after the 
 
   // The same applies to a pending order that is dragged across the current price.
   const { moveOrderTo } = await import('../chart/bound-orders');
-  const { order } = desk.send({ side: 'buy', type: 'limit', qty: 1, price: 90 });
+  const { order } = tradingService.send({ side: 'buy', type: 'limit', qty: 1, price: 90 });
   if (!order) throw new Error('no order');
   quotes.mockResolvedValueOnce(told(120));
-  moveOrderTo(desk, undefined, order, 115);
+  moveOrderTo(tradingService, undefined, order, 115);
   await vi.advanceTimersByTimeAsync(0);
   expect([order.price, order.status]).toEqual([115, 'open']);
 });

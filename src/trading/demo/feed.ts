@@ -51,8 +51,8 @@ function pass(key: string, price: number, quotedAt?: number): void {
 }
 
 /** Passes a new price to the demo account. `quotedAt` is when the price was received, by default now. */
-export function feed(key: string, price: MaybePrice, quotedAt?: number): void {
-  if (isPositiveNumber(price) && traded().has(key)) pass(key, price, quotedAt);
+export function feed(instrumentKey: string, price: MaybePrice, quotedAt?: number): void {
+  if (isPositiveNumber(price) && traded().has(instrumentKey)) pass(instrumentKey, price, quotedAt);
 }
 
 /** Processes the last known prices again, because orders may have been added by another tab or by synchronisation. */

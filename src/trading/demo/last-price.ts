@@ -18,11 +18,11 @@ const WRITE_EVERY = 10 * MINUTE;
 
 const writtenAt = new Map<string, number>();
 
-export function saveLastPrice(key: string, price: number): void {
-  if (!isOlderThan(writtenAt.get(key), WRITE_EVERY)) return;
-  writtenAt.set(key, Date.now());
+export function saveLastPrice(instrumentKey: string, price: number): void {
+  if (!isOlderThan(writtenAt.get(instrumentKey), WRITE_EVERY)) return;
+  writtenAt.set(instrumentKey, Date.now());
   const stored = store.loadAux(FILE);
-  store.saveAux(FILE, { ...recordOrEmpty(stored), [key]: { p: price, ts: Date.now() } });
+  store.saveAux(FILE, { ...recordOrEmpty(stored), [instrumentKey]: { p: price, ts: Date.now() } });
 }
 
 function remembered(key: string): TimedPrice | null {
@@ -32,8 +32,8 @@ function remembered(key: string): TimedPrice | null {
 }
 
 /** Returns a position's live price, or the stored one until the first price has been received. */
-export function getLastKnownPrice(key: string): number | null {
-  return livePrice(key) ?? (isPriceOnHold(key) ? null : (remembered(key)?.p ?? null));
+export function getLastKnownPrice(instrumentKey: string): number | null {
+  return livePrice(instrumentKey) ?? (isPriceOnHold(instrumentKey) ? null : (remembered(instrumentKey)?.p ?? null));
 }
 
 /**
@@ -49,14 +49,18 @@ async function isUnquoted(account: Account, key: string): Promise<boolean> {
 }
 
 /** Returns the last known price, or null if the instrument may still have a current one. */
-export async function lastPrice(account: Account, key: string): Promise<TimedPrice | null> {
-  if (!(await isUnquoted(account, key))) return null;
-  const made = account.d.fills.find((fill) => fill.key === key);
+export async function lastPrice(account: Account, instrumentKey: string): Promise<TimedPrice | null> {
+  if (!(await isUnquoted(account, instrumentKey))) return null;
+  const lastFill = account.d.fills.find((fill) => fill.key === instrumentKey);
   // Daily candles of a share aren't used, because they may count in other units than the position after a split.
-  const day = key.startsWith(TRADINGVIEW) ? null : candleArchive.rows(key, '1D').at(-1);
-  const known = [remembered(key), made && { p: made.price, ts: made.at }, day && { p: day[4], ts: day[0] }];
-  const last = known.reduce<TimedPrice | null>(
-    (newest, one) => (one && one.ts > (newest?.ts ?? 0) ? one : newest),
+  const lastCandle = instrumentKey.startsWith(TRADINGVIEW) ? null : candleArchive.rows(instrumentKey, '1D').at(-1);
+  const candidates = [
+    remembered(instrumentKey),
+    lastFill && { p: lastFill.price, ts: lastFill.at },
+    lastCandle && { p: lastCandle[4], ts: lastCandle[0] },
+  ];
+  const last = candidates.reduce<TimedPrice | null>(
+    (newest, candidate) => (candidate && candidate.ts > (newest?.ts ?? 0) ? candidate : newest),
     null,
   );
   return last && isOlderThan(last.ts, HOUR) ? last : null;

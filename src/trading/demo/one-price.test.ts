@@ -83,14 +83,14 @@ function earned(now: number): number {
 }
 
 function openDesk(fee = 0, tf = '1m'): TradingService {
-  const desk = new TradingService(openChart({ tf }).tradeCtx());
+  const tradingService = new TradingService(openChart({ tf }).tradeCtx());
   paper.demo().fund(1000);
   paper.demo().setFee(fee);
-  return desk;
+  return tradingService;
 }
 
 it.each(['1m', 'M1'])('trades that run ahead of the quotes make nobody rich: %s', async (tf) => {
-  const desk = openDesk(0, tf);
+  const tradingService = openDesk(0, tf);
   await pass(0);
   for (let round = 0; round < 4; round++) {
     quote();
@@ -99,19 +99,19 @@ it.each(['1m', 'M1'])('trades that run ahead of the quotes make nobody rich: %s'
     price *= 1.004;
     trade();
     await pass(SECOND);
-    expect(desk.mkt).toBeCloseTo(price);
-    desk.send({ side: 'buy', qty: 5, tp: price * 1.002 });
+    expect(tradingService.mkt).toBeCloseTo(price);
+    tradingService.send({ side: 'buy', qty: 5, tp: price * 1.002 });
     trade();
     await pass(5 * SECOND);
-    expect(earned(desk.mkt ?? 0)).toBeCloseTo(0);
-    paper.demo().close(desk.key, desk.mkt);
+    expect(earned(tradingService.mkt ?? 0)).toBeCloseTo(0);
+    paper.demo().close(tradingService.key, tradingService.mkt);
   }
   expect(paper.demo().d.cash).toBeCloseTo(1000);
 });
 
 it('the buttons show what is traded at, also between two quotes and over another exchange', async () => {
   const widget = openChart({ fullscreen: true });
-  const desk = new TradingService(widget.tradeCtx());
+  const tradingService = new TradingService(widget.tradeCtx());
   await pass(0);
   quote();
   widget.setTrade(true);
@@ -123,14 +123,14 @@ it('the buttons show what is traded at, also between two quotes and over another
     price += 0.5;
     trade();
     await pass(300);
-    expect(desk.mkt).toBeCloseTo(price);
+    expect(tradingService.mkt).toBeCloseTo(price);
     const buttons = Array.from(widget.host.querySelectorAll('[data-twside] small'), (shown) => shown.textContent);
-    expect(buttons).toEqual([desk.fmt(price), desk.fmt(price)]);
+    expect(buttons).toEqual([tradingService.fmt(price), tradingService.fmt(price)]);
   }
 });
 
 it('quotes that come late make no wave in the price, which a person could foresee', async () => {
-  const desk = openDesk();
+  const tradingService = openDesk();
   await pass(0);
   quote();
   trade();
@@ -142,15 +142,15 @@ it('quotes that come late make no wave in the price, which a person could forese
   for (const told of [old, old, price]) {
     await pass(2 * SECOND);
     quote(told);
-    expect(desk.mkt).toBeCloseTo(price);
+    expect(tradingService.mkt).toBeCloseTo(price);
   }
 });
 
 it('a position whose chart is closed still follows the trades wherever it can be closed', async () => {
-  const desk = openDesk();
+  const tradingService = openDesk();
   await pass(0);
   quote();
-  desk.send({ side: 'buy', qty: 5 });
+  tradingService.send({ side: 'buy', qty: 5 });
   const chart = widgets.pop() as AssetChart;
   const panel = paper.panel(document.createElement('div'), chart.tradeCtx());
   chart.destroy();
@@ -159,42 +159,42 @@ it('a position whose chart is closed still follows the trades wherever it can be
   price *= 1.01;
   trade();
   await pass(SECOND);
-  expect(paper.livePrice(desk.key)).toBeCloseTo(price);
+  expect(paper.livePrice(tradingService.key)).toBeCloseTo(price);
   panel.destroy();
   expect(hearers.size).toBe(0);
 });
 
 it('a price that nobody has told for a while is shown, and nobody trades at it', async () => {
-  const desk = openDesk();
+  const tradingService = openDesk();
   await pass(0);
   quote();
   await pass(30 * SECOND);
-  expect(desk.mkt).toBe(100);
+  expect(tradingService.mkt).toBe(100);
   await pass(10 * SECOND);
-  expect([desk.price, desk.mkt, desk.getTradablePrice(desk.key), desk.getWithdrawalPrice(desk.key)]).toEqual([
-    100,
-    null,
-    null,
-    null,
-  ]);
+  expect([
+    tradingService.price,
+    tradingService.mkt,
+    tradingService.getTradablePrice(tradingService.key),
+    tradingService.getWithdrawalPrice(tradingService.key),
+  ]).toEqual([100, null, null, null]);
 });
 
 it("another exchange's chart fires no order and changes no price, but says whose price it trades at", async () => {
-  const desk = openDesk();
+  const tradingService = openDesk();
   await pass(0);
   quote();
   expect(widgets[0]?.priceName()).toBe('');
-  desk.send({ side: 'buy', qty: 5, sl: 99 });
+  tradingService.send({ side: 'buy', qty: 5, sl: 99 });
   for (const exchange of ['bingx', 'okx']) {
     widgets[0]?.setVenue({ ex: exchange, sym: 'X-USDT' });
     await pass(SECOND);
     expect(widgets[0]?.chart.points().at(-1)?.c).toBe(100 * (DEAR[exchange] ?? 1));
-    expect([desk.mkt, widgets[0]?.priceName()]).toEqual([100, 'Средняя цена бирж']);
+    expect([tradingService.mkt, widgets[0]?.priceName()]).toEqual([100, 'Средняя цена бирж']);
   }
   expect(paper.demo().d.fills).toHaveLength(1);
 });
 
-type Act = (widget: AssetChart, desk: TradingService) => unknown;
+type Act = (widget: AssetChart, tradingService: TradingService) => unknown;
 
 const amount = fc.double({ min: -1, max: 1, noNaN: true });
 const acts: fc.Arbitrary<Act> = fc.oneof(
@@ -223,9 +223,9 @@ const acts: fc.Arbitrary<Act> = fc.oneof(
       away: amount,
       bracket: amount,
     })
-    .map(({ away, bracket, ...wish }): Act => (_, desk) => {
-      const level = (desk.price ?? 0) * (1 + away / 100);
-      desk.send({ ...wish, price: level, [away > 0 ? 'tp' : 'sl']: level * (1 + bracket / 100) });
+    .map(({ away, bracket, ...wish }): Act => (_, tradingService) => {
+      const level = (tradingService.price ?? 0) * (1 + away / 100);
+      tradingService.send({ ...wish, price: level, [away > 0 ? 'tp' : 'sl']: level * (1 + bracket / 100) });
     }),
   fc.constant((_: AssetChart, { account, key, mkt }: TradingService) => account.close(key, mkt)),
 );

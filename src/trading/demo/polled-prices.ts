@@ -17,27 +17,27 @@ function instrumentOf(key: string): Instrument | null {
   return parts && candles.instrument(...parts);
 }
 
-export function isPolled(key: string): boolean {
-  const inst = instrumentOf(key);
-  return inst !== null && !ticks.supports(inst);
+export function isPolled(instrumentKey: string): boolean {
+  const instrument = instrumentOf(instrumentKey);
+  return instrument !== null && !ticks.supports(instrument);
 }
 
 /** Requests a new price. Returns whether the data source answered. */
-export async function refreshPrice(key: string): Promise<boolean> {
-  const inst = instrumentOf(key);
-  if (!inst) return false;
-  if (!isTradingView(inst)) {
+export async function refreshPrice(instrumentKey: string): Promise<boolean> {
+  const instrument = instrumentOf(instrumentKey);
+  if (!instrument) return false;
+  if (!isTradingView(instrument)) {
     // The run of the loop that is in progress may have requested its prices before the click, so a second run is
     // needed.
     await app.tick(true);
     await app.tick(true);
     return true;
   }
-  const feeds = [...new Set([getCandleFeed(inst) ?? inst.sym, inst.sym])].filter(
+  const feeds = [...new Set([getCandleFeed(instrument) ?? instrument.sym, instrument.sym])].filter(
     (feed) => !feed.startsWith(YAHOO_FEED),
   );
-  const answers = await tv.quotes(feeds);
-  Object.assign(app.tvq, answers);
+  const quotes = await tv.quotes(feeds);
+  Object.assign(app.tvq, quotes);
   QZ.emit('quotes');
-  return Object.keys(answers).length > 0;
+  return Object.keys(quotes).length > 0;
 }

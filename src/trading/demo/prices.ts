@@ -5,14 +5,14 @@ import { ticks } from '../../market/ticks';
 import { getRealTimePrice } from '../../market/ticks/real-time-price';
 import { isPriceOnHold } from './split-guard';
 
-export function splitInstrumentKey(key: string): [source: string, symbol: string] | null {
-  const colon = key.indexOf(':');
-  return colon > 0 ? [key.slice(0, colon), key.slice(colon + 1)] : null;
+export function splitInstrumentKey(instrumentKey: string): [source: string, symbol: string] | null {
+  const colon = instrumentKey.indexOf(':');
+  return colon > 0 ? [instrumentKey.slice(0, colon), instrumentKey.slice(colon + 1)] : null;
 }
 
 /** Returns the last price that was received for an instrument. */
-export function getLastReportedPrice(key: string): TimedPrice | null {
-  const parts = splitInstrumentKey(key);
+export function getLastReportedPrice(instrumentKey: string): TimedPrice | null {
+  const parts = splitInstrumentKey(instrumentKey);
   return parts && getRealTimePrice(candles.instrument(...parts)).now;
 }
 
@@ -20,12 +20,12 @@ export function getLastReportedPrice(key: string): TimedPrice | null {
  * Returns the last price for the demo account's positions, or null while the price may be in other units because of a
  * share split.
  */
-export function getQuoteUnlessOnHold(key: string): TimedPrice | null {
-  return isPriceOnHold(key) ? null : getLastReportedPrice(key);
+export function getQuoteUnlessOnHold(instrumentKey: string): TimedPrice | null {
+  return isPriceOnHold(instrumentKey) ? null : getLastReportedPrice(instrumentKey);
 }
 
-export function livePrice(key: string): number | null {
-  return getQuoteUnlessOnHold(key)?.p ?? null;
+export function livePrice(instrumentKey: string): number | null {
+  return getQuoteUnlessOnHold(instrumentKey)?.p ?? null;
 }
 
 /** Subscribes to the live trades of instruments, so that their prices are as current as on a chart. */
@@ -35,12 +35,12 @@ export class LivePriceSubscriptions {
   set(keys: readonly string[]): void {
     const old = this.ends;
     this.ends = new Map(keys.map((key) => [key, old.get(key) ?? follow(key)]));
-    for (const [key, end] of old) if (!this.ends.has(key)) end();
+    for (const [key, unsubscribe] of old) if (!this.ends.has(key)) unsubscribe();
   }
 }
 
 function follow(key: string): () => void {
   const parts = splitInstrumentKey(key);
-  const inst = parts && candles.instrument(...parts);
-  return inst && ticks.supports(inst) ? getRealTimePrice(inst).subscribeToMoves(() => {}) : () => {};
+  const instrument = parts && candles.instrument(...parts);
+  return instrument && ticks.supports(instrument) ? getRealTimePrice(instrument).subscribeToMoves(() => {}) : () => {};
 }

@@ -15,38 +15,45 @@ import { toastOnceSaved } from './toasts';
 
 const doubts = new SplitGuard();
 
-export function isPriceOnHold(key: string): boolean {
-  return doubts.isOnHold(key);
+export function isPriceOnHold(instrumentKey: string): boolean {
+  return doubts.isOnHold(instrumentKey);
 }
 
 /**
  * Whether a split probably happened that isn't in the candle archive: the price of the last trade doesn't fit the
  * candle of its day.
  */
-export function isInOldUnits({ d }: Account, key: string): boolean {
-  const made = d.fills.find((fill) => fill.key === key);
-  if (!made || candleArchive.series(key, '1D').splits) return false;
-  const day = candleArchive.rows(key, '1D', made.at - MAX_EXCHANGE_CLOSURE, made.at + 2 * HOUR).at(-1);
-  return day !== undefined && isSplitSizedJump(made.price, day[3], day[2]);
+export function isInOldUnits({ d }: Account, instrumentKey: string): boolean {
+  const lastFill = d.fills.find((fill) => fill.key === instrumentKey);
+  if (!lastFill || candleArchive.series(instrumentKey, '1D').splits) return false;
+  const dayCandle = candleArchive
+    .rows(instrumentKey, '1D', lastFill.at - MAX_EXCHANGE_CLOSURE, lastFill.at + 2 * HOUR)
+    .at(-1);
+  return dayCandle !== undefined && isSplitSizedJump(lastFill.price, dayCandle[3], dayCandle[2]);
 }
 
 /** Whether the account may process this price. If so, all known splits have been applied to the account. */
-export function canAcceptPrice(account: Account, key: string, price: number): boolean {
-  const isTraded = account.position(key) !== null || account.openOrders(key).length > 0;
-  const tradedAt = account.position(key)?.at ?? account.openOrders(key).at(-1)?.at;
-  const isOlder = isTraded && key.startsWith(`${TRADINGVIEW}:`) && isOlderThan(tradedAt, MAX_OVERNIGHT_CLOSURE);
-  if (!isOlder) doubts.drop(key);
-  else if (doubts.shouldHoldPrice(key, price, isInOldUnits(account, key))) return false;
-  if (isTraded && account.split(key, candles.splits(key))) {
-    const { title } = account.position(key) ?? account.openOrders(key)[0] ?? {};
-    toastOnceSaved(account, T('{a}: {b}', { a: title || key, b: T('Сплит акций') }));
+export function canAcceptPrice(account: Account, instrumentKey: string, price: number): boolean {
+  const isTraded = account.position(instrumentKey) !== null || account.openOrders(instrumentKey).length > 0;
+  const tradedAt = account.position(instrumentKey)?.at ?? account.openOrders(instrumentKey).at(-1)?.at;
+  const mayHaveSplit =
+    isTraded && instrumentKey.startsWith(`${TRADINGVIEW}:`) && isOlderThan(tradedAt, MAX_OVERNIGHT_CLOSURE);
+  if (!mayHaveSplit) doubts.drop(instrumentKey);
+  else if (doubts.shouldHoldPrice(instrumentKey, price, isInOldUnits(account, instrumentKey))) return false;
+  if (isTraded && account.split(instrumentKey, candles.splits(instrumentKey))) {
+    const { title } = account.position(instrumentKey) ?? account.openOrders(instrumentKey)[0] ?? {};
+    toastOnceSaved(account, T('{a}: {b}', { a: title || instrumentKey, b: T('Сплит акций') }));
   }
   return true;
 }
 
 /** The same, but if the price is on hold, the daily candles are loaded first to find a split. */
-export async function canAcceptPriceAfterSync(account: Account, key: string, price: number): Promise<boolean> {
-  if (canAcceptPrice(account, key, price)) return true;
-  await syncDailyCandles(key);
-  return canAcceptPrice(account, key, price);
+export async function canAcceptPriceAfterSync(
+  account: Account,
+  instrumentKey: string,
+  price: number,
+): Promise<boolean> {
+  if (canAcceptPrice(account, instrumentKey, price)) return true;
+  await syncDailyCandles(instrumentKey);
+  return canAcceptPrice(account, instrumentKey, price);
 }

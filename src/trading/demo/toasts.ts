@@ -10,13 +10,13 @@ import { toast } from '../../foundation/ui/toasts';
  * Shows a message about an account. For the demo account it appears only after the diary was saved, because a failed
  * save shows its own error.
  */
-export function toastOnceSaved({ kind }: Account, ...said: Parameters<typeof toast>): void {
-  if (kind === 'replay') toast(...said);
-  else void store.written().then((written) => written && toast(...said));
+export function toastOnceSaved({ kind }: Account, ...toastArguments: Parameters<typeof toast>): void {
+  if (kind === 'replay') toast(...toastArguments);
+  else void store.written().then((isWritten) => isWritten && toast(...toastArguments));
 }
 
-export function toastFill(account: Account, fill: Fill, ms?: number): void {
-  toastOnceSaved(account, fillText(fill), fill.pnl > 0 ? 'ok' : '', ms);
+export function toastFill(account: Account, fill: Fill, duration?: number): void {
+  toastOnceSaved(account, fillText(fill), fill.pnl > 0 ? 'ok' : '', duration);
 }
 
 export function getRefusalText({ error }: OrderResult): string {

@@ -42,8 +42,8 @@ export class TradingService {
 
   get price(): number | null {
     const price = this.context.price?.();
-    const isStrange = this.account.kind === 'demo' && isPriceOnHold(this.key);
-    return isPositiveNumber(price) && !isStrange ? price : null;
+    const isOnHold = this.account.kind === 'demo' && isPriceOnHold(this.key);
+    return isPositiveNumber(price) && !isOnHold ? price : null;
   }
 
   /** The current price at which an order can be executed, or null. */
@@ -87,8 +87,8 @@ export class TradingService {
   /** Returns the liquidation price, or null if the position has no leverage and isolated margin. */
   shownLiqPrice(key: string): number | null {
     const { account } = this;
-    const onMargin = (account.position(key)?.lev ?? 1) > 1 || account.mode() === 'cross';
-    return onMargin ? account.liqPrice(key, this.priceOf) : null;
+    const usesMargin = (account.position(key)?.lev ?? 1) > 1 || account.mode() === 'cross';
+    return usesMargin ? account.liqPrice(key, this.priceOf) : null;
   }
 
   createIntendedTrade(price: MaybePrice, side?: Side): IntendedTrade {
@@ -97,58 +97,62 @@ export class TradingService {
 
   private async isToldAnew(key: string): Promise<boolean> {
     if (!(await refreshPrice(key))) return false;
-    const told = getLastReportedPrice(key);
-    return !told || canAcceptPriceAfterSync(this.account, key, told.p);
+    const quote = getLastReportedPrice(key);
+    return !quote || canAcceptPriceAfterSync(this.account, key, quote.p);
   }
 
   /**
    * Runs a trade at a current price. If the price is only polled, a new one is requested first, and further clicks are
    * ignored meanwhile.
    */
-  async trade(key: string, act: () => void, refuse = (): void => toast(T('Нет текущей цены'), 'err')): Promise<void> {
+  async trade(
+    key: string,
+    onPrice: () => void,
+    onNoPrice = (): void => toast(T('Нет текущей цены'), 'err'),
+  ): Promise<void> {
     const { account } = this;
-    if (account.kind === 'replay' || !isPolled(key)) return act();
+    if (account.kind === 'replay' || !isPolled(key)) return onPrice();
     if (this.asking) return;
     this.asking = true;
-    const answered = await this.isToldAnew(key).catch(() => false);
+    const hasPrice = await this.isToldAnew(key).catch(() => false);
     this.asking = false;
     // A replay may have started on the chart meanwhile.
     if (this.account !== account) return;
-    if (answered) act();
-    else refuse();
+    if (hasPrice) onPrice();
+    else onNoPrice();
   }
 
   /**
    * Closes a position. If the instrument is no longer traded, the user is asked whether to close at its last known
    * price.
    */
-  async close(key: string, changed: () => void): Promise<void> {
+  async close(key: string, onChange: () => void): Promise<void> {
     const { account } = this;
     const closeAt = (price: MaybePrice): void => {
       toastPositionClosed(account, account.close(key, price, this.time));
-      changed();
+      onChange();
     };
-    const unquoted = async (): Promise<void> => {
+    const offerLastPrice = async (): Promise<void> => {
       if (this.asking) return;
       this.asking = true;
       const last = account.kind === 'demo' ? await lastPrice(account, key).catch(() => null) : null;
       this.asking = false;
       const t = account.position(key)?.title || key;
-      const told = last && { t, p: this.formatPriceOf(key, last.p), d: fmtDate(isoDate(new Date(last.ts))) };
+      const details = last && { t, p: this.formatPriceOf(key, last.p), d: fmtDate(isoDate(new Date(last.ts))) };
       const text =
-        told && T('{t}: цены, по которой можно торговать, больше нет. Последняя известная — {p}, {d}.', told);
+        details && T('{t}: цены, по которой можно торговать, больше нет. Последняя известная — {p}, {d}.', details);
       if (!text || (await askToConfirm(T('Закрыть позицию'), text, T('Закрыть'))))
         closeAt(this.getTradablePrice(key) ?? last?.p);
     };
     await this.trade(
       key,
-      () => (this.getTradablePrice(key) ? closeAt(this.getTradablePrice(key)) : void unquoted()),
-      unquoted,
+      () => (this.getTradablePrice(key) ? closeAt(this.getTradablePrice(key)) : void offerLastPrice()),
+      offerLastPrice,
     );
   }
 
-  send(wish: OrderInput): OrderResult {
+  send(request: OrderInput): OrderResult {
     const { key, title, mkt, time, priceOf } = this;
-    return this.account.place({ ...wish, key, title, mkt, t: time, priceOf });
+    return this.account.place({ ...request, key, title, mkt, t: time, priceOf });
   }
 }

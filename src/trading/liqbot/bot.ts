@@ -90,9 +90,9 @@ export class LiquidationBot implements BotReporter {
     this.err = '';
     this.draw();
     try {
-      const loaded = await this.data();
+      const history = await this.data();
       this.life.signal.throwIfAborted();
-      await job(loaded);
+      await job(history);
     } catch (error) {
       this.err = errorMessage(error);
     }
@@ -109,57 +109,61 @@ export class LiquidationBot implements BotReporter {
     return cfg.thr > 0;
   }
 
-  private needThreshold(loaded: BotHistory): void {
-    if (!this.hasThreshold(loaded)) throw new Error(T('За этот период ликвидаций нет'));
+  private needThreshold(history: BotHistory): void {
+    if (!this.hasThreshold(history)) throw new Error(T('За этот период ликвидаций нет'));
   }
 
-  show(res: ShownTestResult | null): void {
-    this.res = res;
+  show(result: ShownTestResult | null): void {
+    this.res = result;
     this.widget.chart.draw();
   }
 
   private test({ pts, liq, from, to, tf }: BotHistory): TestResult {
-    const res = { ...backtest(pts, liq, settings()), from, to, tf };
-    this.show(res);
-    return res;
+    const result = { ...backtest(pts, liq, settings()), from, to, tf };
+    this.show(result);
+    return result;
   }
 
   /** Tests the present settings on the history. */
   run(): Promise<void> {
-    return this.work((loaded) => {
-      this.needThreshold(loaded);
-      this.test(loaded);
+    return this.work((history) => {
+      this.needThreshold(history);
+      this.test(history);
     });
   }
 
   /** Finds the best settings for the chosen risk level, and stores them. */
   auto(): Promise<void> {
     const { risk, dep, fee } = settings();
-    return this.work(async (loaded) => {
-      const { cfg, tried, fits } = await optimize(loaded.pts, loaded.liq, risk, { dep, fee }, (a, b) => {
+    return this.work(async (history) => {
+      const {
+        cfg,
+        tried,
+        fits: fittingCount,
+      } = await optimize(history.pts, history.liq, risk, { dep, fee }, (a, b) => {
         this.life.signal.throwIfAborted();
         this.busy = T('Подбор стратегии: {a} из {b}', { a, b });
         this.draw();
       });
       this.life.signal.throwIfAborted();
       if (!cfg) throw new Error(T('На этой истории стратегия не нашлась: мало сигналов. Выберите период длиннее.'));
-      const { thr, dir, logic, lev, size, sl, tp, bars } = cfg;
+      const { thr: threshold, dir, logic, lev, size, sl, tp, bars } = cfg;
       // Rounding up could set the threshold above the liquidations of the candle that it came from.
-      Object.assign(settings(), { thr: Math.floor(thr) || thr, dir, logic, lev, size, sl, tp, bars });
+      Object.assign(settings(), { thr: Math.floor(threshold) || threshold, dir, logic, lev, size, sl, tp, bars });
       save();
-      this.picked = { risk, tried, fits, stats: this.test(loaded).stats };
+      this.picked = { risk, tried, fits: fittingCount, stats: this.test(history).stats };
     });
   }
 
   async startSim(): Promise<void> {
     const { widget } = this;
     if (!widget.player) return this.refuse(T('Симулятор недоступен'));
-    await this.work(async (loaded) => {
+    await this.work(async (history) => {
       await widget.loaded;
       this.life.signal.throwIfAborted();
-      this.hasThreshold(loaded);
+      this.hasThreshold(history);
       this.show(null);
-      this.sim = new SimulatorBot(widget, loaded, this);
+      this.sim = new SimulatorBot(widget, history, this);
       widget.replayStart();
       this.say(T('Выберите бар на графике — с него начнётся симулятор, бот торгует сам'));
     });
@@ -171,12 +175,12 @@ export class LiquidationBot implements BotReporter {
   }
 
   async startLive(): Promise<void> {
-    const obstacle = obstacleOf(this.widget);
-    if (obstacle) return this.refuse(obstacle);
+    const error = obstacleOf(this.widget);
+    if (error) return this.refuse(error);
     this.err = '';
     if (settings().thr > 0) return this.goLive();
-    await this.work((loaded) => {
-      this.needThreshold(loaded);
+    await this.work((history) => {
+      this.needThreshold(history);
       this.goLive();
     });
   }

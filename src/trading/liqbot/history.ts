@@ -44,13 +44,13 @@ function datesOf({ days, from, to }: Wish, now: number): TimeRange {
 
 export function span(
   widget: ChartedInstrument,
-  wish: Wish,
+  request: Wish,
   now = Date.now(),
 ): TimeRange & { tf: ChartTimeframe; ms: number } {
-  const tf = wish.tf || widget.state.tf;
+  const tf = request.tf || widget.state.tf;
   const ms = getTimeframeLength(tf);
   if (ms < MINUTE) throw new Error(T('Бот работает на свечах от 1 минуты'));
-  const { from, to } = datesOf(wish, now);
+  const { from, to } = datesOf(request, now);
   if (from < now - 366 * DAY) {
     const d = fmtDate(isoAt(now - 365 * DAY), 'short');
     throw new Error(T('Сервер хранит ликвидации год — выберите даты не раньше {d}', { d }));
@@ -65,11 +65,17 @@ export function span(
 }
 
 async function averaged(pair: string, tf: ChartTimeframe, range: TimeRange): Promise<Candles> {
-  const ask = async ({ from, to }: TimeRange): Promise<Candles> => {
+  const fetchWindow = async ({ from, to }: TimeRange): Promise<Candles> => {
     const rows = (await QZ.server?.avgCandles(pair, tf, from, to)) ?? [];
     return rows.map(([t, o, h, l, c, v]) => ({ t, o, h, l, c, v })).filter(({ o }) => o > 0);
   };
-  return fetchCandlesInWindows(range, cut(range, CANDLES_A_WINDOW * getTimeframeLength(tf)), 2, ask, () => false);
+  return fetchCandlesInWindows(
+    range,
+    cut(range, CANDLES_A_WINDOW * getTimeframeLength(tf)),
+    2,
+    fetchWindow,
+    () => false,
+  );
 }
 
 /**
@@ -82,9 +88,13 @@ export async function candles(
   from: number,
   to: number,
 ): Promise<Candles> {
-  const pair = QZ.server?.enabled() && ex.aggregateSymbol(own.src, own.sym);
-  const served = pair ? await averaged(pair, tf, { from: align(from, tf), to }).catch(() => []) : [];
-  return served.length >= FEWEST_BARS ? served : market.range(own, tf, from, getCandleEnd(align(to - 1, tf), tf));
+  const averageSymbol = QZ.server?.enabled() && ex.aggregateSymbol(own.src, own.sym);
+  const serverCandles = averageSymbol
+    ? await averaged(averageSymbol, tf, { from: align(from, tf), to }).catch(() => [])
+    : [];
+  return serverCandles.length >= FEWEST_BARS
+    ? serverCandles
+    : market.range(own, tf, from, getCandleEnd(align(to - 1, tf), tf));
 }
 
 /**
@@ -94,40 +104,47 @@ export async function candles(
 async function liquidationsOf(key: string, pts: readonly Candle[], tf: ChartTimeframe, scope: 'all' | 'venue') {
   const ms = getTimeframeLength(tf);
   const [from, to] = [pts[0]?.t ?? 0, Math.min(Date.now(), getCandleEnd(pts.at(-1)?.t ?? 0, tf)) + 1];
-  const wish = { min: 0, tf: Math.min(ms, DAY), scope };
-  const { liquidations: series } = await chartEvents.load(key, from, to, { liquidations: wish });
+  const request = { min: 0, tf: Math.min(ms, DAY), scope };
+  const { liquidations: series } = await chartEvents.load(key, from, to, { liquidations: request });
   if (series?.state !== 'partial') throw new Error(T('Нет данных о ликвидациях для этой монеты'));
   if (!series.archiveComplete || series.since === undefined) throw new Error(T('Нет данных'));
-  const liq = chartEvents
+  const liquidations = chartEvents
     .dots(series, pts, ms)
     .map((dots) => dots && { l: dots.long?.usd ?? 0, s: dots.short?.usd ?? 0 });
-  return { liq, source: series.source, since: series.since ?? Infinity };
+  return { liq: liquidations, source: series.source, since: series.since ?? Infinity };
 }
 
 /**
  * Loads the history for a test. It begins when the server began to record liquidations, because earlier candles would
  * seem to have none.
  */
-export async function history(widget: ChartedInstrument, asked: Wish | number): Promise<BotHistory> {
-  const wish: Wish = typeof asked === 'number' ? { days: asked } : { ...asked };
-  const { tf, from, to, ms } = span(widget, wish);
+export async function history(widget: ChartedInstrument, daysOrRequest: Wish | number): Promise<BotHistory> {
+  const request: Wish = typeof daysOrRequest === 'number' ? { days: daysOrRequest } : { ...daysOrRequest };
+  const { tf, from, to, ms } = span(widget, request);
   const loaded = await candles(widget, tf, from, to);
   if (loaded.partial) throw new Error(T('Нет данных'));
-  const all = loaded.filter(({ t, o }) => t >= from - ms && t < to && o > 0);
-  if (all.length < FEWEST_BARS) throw new Error(T('Слишком мало свечей для теста'));
+  const validCandles = loaded.filter(({ t, o }) => t >= from - ms && t < to && o > 0);
+  if (validCandles.length < FEWEST_BARS) throw new Error(T('Слишком мало свечей для теста'));
 
-  const scope = wish.scope === 'venue' ? 'venue' : 'all';
-  let liq: CandleLiquidations[] = [];
+  const scope = request.scope === 'venue' ? 'venue' : 'all';
+  let liquidations: CandleLiquidations[] = [];
   let since = 0;
   let source = '';
-  for (const piece of cut({ from: 0, to: all.length }, CANDLES_A_PIECE)) {
-    const found = await liquidationsOf(widget.source.own.key, all.slice(piece.from, piece.to), tf, scope);
-    liq = liq.concat(found.liq);
-    ({ since, source } = found);
+  for (const part of cut({ from: 0, to: validCandles.length }, CANDLES_A_PIECE)) {
+    const loadedPart = await liquidationsOf(widget.source.own.key, validCandles.slice(part.from, part.to), tf, scope);
+    liquidations = liquidations.concat(loadedPart.liq);
+    ({ since, source } = loadedPart);
   }
 
-  const pts = all.filter(({ t }) => t >= since);
+  const candlesWithData = validCandles.filter(({ t }) => t >= since);
   if (since >= to) throw new Error(T('Нет данных о ликвидациях'));
-  if (pts.length < FEWEST_BARS) throw new Error(T('Слишком мало свечей для теста'));
-  return { pts, liq: liq.slice(-pts.length), from: pts[0]?.t ?? 0, to: pts.at(-1)?.t ?? 0, tf, source };
+  if (candlesWithData.length < FEWEST_BARS) throw new Error(T('Слишком мало свечей для теста'));
+  return {
+    pts: candlesWithData,
+    liq: liquidations.slice(-candlesWithData.length),
+    from: candlesWithData[0]?.t ?? 0,
+    to: candlesWithData.at(-1)?.t ?? 0,
+    tf,
+    source,
+  };
 }

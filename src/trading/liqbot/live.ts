@@ -42,12 +42,12 @@ export class LiveBot {
     private readonly widget: AssetChart,
     private readonly reporter: BotReporter,
   ) {
-    const { dep, thr, tf } = settings();
+    const { dep, thr: threshold, tf } = settings();
     this.length = getTimeframeLength(tf || widget.state.tf);
     const { src, sym } = widget.source.own;
     this.unwatch = subscribeToMarket(ex.marketKey(src, sym));
     if (!demo().funded()) demo().fund(dep);
-    reporter.say(T('Бот запущен: {c}, порог {v}', { c: coinOf(widget), v: formatDollars(thr) }));
+    reporter.say(T('Бот запущен: {c}, порог {v}', { c: coinOf(widget), v: formatDollars(threshold) }));
     widget.setTrade(true);
     void this.poll();
   }
@@ -60,20 +60,20 @@ export class LiveBot {
 
   private async poll(): Promise<void> {
     const after = this.last === null ? [] : [`after=${this.last}`];
-    let behind = false;
+    let hasMore = false;
     try {
       this.recording ||= (await liq.summary(['h=1'])).since != null;
       if (this.stopped) return;
-      const answer = await liq.feed([`sym=${encodeURIComponent(coinOf(this.widget))}`, 'limit=200', ...after]);
+      const response = await liq.feed([`sym=${encodeURIComponent(coinOf(this.widget))}`, 'limit=200', ...after]);
       if (this.stopped) return;
-      behind = this.count(answer);
-      if (!behind && isAutomaticWorkAllowed()) this.act();
+      hasMore = this.count(response);
+      if (!hasMore && isAutomaticWorkAllowed()) this.act();
     } catch (error) {
       if (this.stopped) return;
       this.hasNoData = true;
       this.state = T('Нет связи с сервером: {e}', { e: errorMessage(error) });
     }
-    this.timer = setTimeout(() => void this.poll(), behind ? 0 : getTimingOverride('QZ_LIQBOT_MS', 5000));
+    this.timer = setTimeout(() => void this.poll(), hasMore ? 0 : getTimingOverride('QZ_LIQBOT_MS', 5000));
     this.reporter.draw();
   }
 
@@ -84,15 +84,16 @@ export class LiveBot {
   private count({ items, last, more, gap }: LiquidationFeed): boolean {
     const t = Math.floor(Date.now() / this.length) * this.length;
     if (this.candle.t !== t) this.candle = { t, l: 0, s: 0, fired: false };
-    const seen = this.last;
-    const fresh = seen === null ? [] : items.filter(({ id }) => id > seen);
-    for (const { at, side, usd } of fresh) if (at >= t && usd > 0) this.candle[side === 'long' ? 'l' : 's'] += usd;
+    const lastSeenId = this.last;
+    const newLiquidations = lastSeenId === null ? [] : items.filter(({ id }) => id > lastSeenId);
+    for (const { at, side, usd } of newLiquidations)
+      if (at >= t && usd > 0) this.candle[side === 'long' ? 'l' : 's'] += usd;
 
     // The id of the last liquidation of any coin is stored. With the id of this coin's last one, the bot could fall too
     // far behind in a quiet hour.
-    const behind = Boolean(more && !gap) && fresh.length > 0;
-    this.last = Math.max(behind ? 0 : last, ...items.map(({ id }) => id));
-    return behind;
+    const hasMore = Boolean(more && !gap) && newLiquidations.length > 0;
+    this.last = Math.max(hasMore ? 0 : last, ...items.map(({ id }) => id));
+    return hasMore;
   }
 
   /**
@@ -106,20 +107,20 @@ export class LiveBot {
 
   private act(): void {
     const { widget, candle } = this;
-    const { say } = this.reporter;
+    const { say: log } = this.reporter;
     const account = demo();
     const key = widget.paperKey();
     const cfg = settings();
     const now = Date.now();
     const price = this.price();
-    const due = this.openAt !== null && now - this.openAt >= getTradingTerms(cfg).bars * this.length;
-    if (due && price) exitPosition(account, key, price, now, say);
+    const isTimeUp = this.openAt !== null && now - this.openAt >= getTradingTerms(cfg).bars * this.length;
+    if (isTimeUp && price) exitPosition(account, key, price, now, log);
     if (!account.position(key)) {
       this.openAt = null;
       const side = !candle.fired && signal(candle, cfg);
       if (side && price) {
         candle.fired = true;
-        if (enter(account, widget, side, price, now, cfg, say, getTradingTerms(cfg).deposit).ok) this.openAt = now;
+        if (enter(account, widget, side, price, now, cfg, log, getTradingTerms(cfg).deposit).ok) this.openAt = now;
       }
     }
     const sums = { l: formatDollars(candle.l), s: formatDollars(candle.s), t: formatDollars(cfg.thr) };

@@ -36,18 +36,19 @@ export function enter(
   widget: Pick<AssetChart, 'paperKey' | 'tradeCtx'>,
   side: Side,
   price: number,
-  t: number,
+  time: number,
   settings: Partial<BotSettings>,
   log: Log,
-  purse = Infinity,
+  maxFunds = Infinity,
 ): OrderResult {
   const key = widget.paperKey();
   const { leverage, size, stop, take } = getTradingTerms(settings);
   const lev = LEVERAGES.findLast((allowed) => allowed <= Math.round(leverage)) ?? 1;
 
   const priceOf = (other: string) => (other === key ? price : livePrice(other));
-  const qty = roundToSignificantDigits((Math.min(purse, account.free(priceOf)) * size * lev) / price, 6);
-  const level = (away: number): number => away && roundToSignificantDigits(price * (1 + getSideSign(side) * away), 10);
+  const qty = roundToSignificantDigits((Math.min(maxFunds, account.free(priceOf)) * size * lev) / price, 6);
+  const level = (distance: number): number =>
+    distance && roundToSignificantDigits(price * (1 + getSideSign(side) * distance), 10);
   const title = widget.tradeCtx().title();
   const result = account.place({
     key,
@@ -57,7 +58,7 @@ export function enter(
     qty,
     lev,
     mkt: price,
-    t,
+    t: time,
     tp: level(take),
     sl: level(-stop),
     priceOf,
@@ -70,6 +71,6 @@ export function enter(
   return result;
 }
 
-export function exitPosition(account: Account, key: string, price: number, t: number, log: Log): void {
-  if (account.close(key, price, t)) log(T('Выход по времени: {p}', { p: fmtPrice(price) }));
+export function exitPosition(account: Account, key: string, price: number, time: number, log: Log): void {
+  if (account.close(key, price, time)) log(T('Выход по времени: {p}', { p: fmtPrice(price) }));
 }

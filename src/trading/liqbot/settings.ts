@@ -39,10 +39,10 @@ export const NUMERIC_SETTINGS = ['dep', 'lev', 'size', 'thr', 'sl', 'tp', 'bars'
 
 /** Returns the stored settings object itself, in which missing or invalid values have been replaced by defaults. */
 export function settings(): BotSettings {
-  const all = engine.get()?.settings;
-  const stored = isRecord(all?.['liqBot']) ? all['liqBot'] : {};
-  if (all) all['liqBot'] = stored;
-  const sound: BotSettings = {
+  const diarySettings = engine.get()?.settings;
+  const stored = isRecord(diarySettings?.['liqBot']) ? diarySettings['liqBot'] : {};
+  if (diarySettings) diarySettings['liqBot'] = stored;
+  const validSettings: BotSettings = {
     ...DEFAULTS,
     dir: parseChoice(stored['dir'], ['long', 'short'], 'both'),
     logic: parseChoice(stored['logic'], ['follow'], 'revert'),
@@ -50,8 +50,8 @@ export function settings(): BotSettings {
     mode: parseChoice(stored['mode'], ['sim', 'demo'], 'test'),
     tf: TFS.find(([code]) => code === stored['tf'])?.[0] ?? '',
   };
-  for (const name of NUMERIC_SETTINGS) sound[name] = parseAmountOr(stored[name], DEFAULTS[name]);
-  for (const name of ['from', 'to'] as const) if (isCalendarDay(stored[name])) sound[name] = stored[name];
-  sound.dep ||= DEFAULTS.dep;
-  return Object.assign(stored, sound);
+  for (const name of NUMERIC_SETTINGS) validSettings[name] = parseAmountOr(stored[name], DEFAULTS[name]);
+  for (const name of ['from', 'to'] as const) if (isCalendarDay(stored[name])) validSettings[name] = stored[name];
+  validSettings.dep ||= DEFAULTS.dep;
+  return Object.assign(stored, validSettings);
 }

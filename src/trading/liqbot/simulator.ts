@@ -42,17 +42,17 @@ export class SimulatorBot {
   private onOpen({ o, t }: Candle): void {
     const { widget, reporter } = this;
     const account = this.current()?.acct;
-    const side = this.pending;
+    const signalSide = this.pending;
     this.pending = null;
-    if (!account || !side || account.position(widget.paperKey())) return;
-    if (enter(account, widget, side, o, t, settings(), reporter.say).ok) this.held = 0;
+    if (!account || !signalSide || account.position(widget.paperKey())) return;
+    if (enter(account, widget, signalSide, o, t, settings(), reporter.say).ok) this.held = 0;
     reporter.draw();
   }
 
   private onClose({ c, t }: Candle): void {
     const replay = this.current();
     if (!replay) return;
-    const { say } = this.reporter;
+    const { say: log } = this.reporter;
     const account = replay.acct;
     const key = this.widget.paperKey();
     const cfg = settings();
@@ -63,12 +63,12 @@ export class SimulatorBot {
     }
     if (this.held !== null) {
       this.held += getTimeframeLength(replay.tf);
-      if (this.held >= bars * getTimeframeLength(this.tf)) exitPosition(account, key, c, t, say);
+      if (this.held >= bars * getTimeframeLength(this.tf)) exitPosition(account, key, c, t, log);
     }
     if (!account.position(key)) {
       this.held = null;
       this.pending = replay.tf === this.tf ? signal(this.byOpen.get(t), cfg) : null;
-      if (this.pending) say(T('Сигнал: {s} — вход на открытии следующего бара', { s: getDirectionWord(this.pending) }));
+      if (this.pending) log(T('Сигнал: {s} — вход на открытии следующего бара', { s: getDirectionWord(this.pending) }));
     }
     this.reporter.draw();
   }

@@ -55,14 +55,14 @@ export function getAccountPickers(account: Account): Record<string, Picker> {
   };
 }
 
-export function renderFirstDepositForm(account: Account, sum: NumberField): Markup {
+export function renderFirstDepositForm(account: Account, depositField: NumberField): Markup {
   const chips = FIRST_DEPOSITS.map(
     (v) =>
       html`<button type="button" class="chip num" data-ppchip="${v}">${formatMoney(v, 'USD', { trim: true })}</button>`,
   );
-  const box = sum.renderInput({ label: T('Депозит, $'), unit: '$', placeholder: num(10_000, 0) });
+  const box = depositField.renderInput({ label: T('Депозит, $'), unit: '$', placeholder: num(10_000, 0) });
   return html`<form class="pp-fund"><b class="pp-kind">${getAccountName(account)}</b>
-    <label class="sub" for="${sum.id}">${T('Сколько демо-долларов у вас для торговли?')}</label>
+    <label class="sub" for="${depositField.id}">${T('Сколько демо-долларов у вас для торговли?')}</label>
     <div class="pp-fund-row">${box}<div class="pp-chips">${chips}</div><button class="btn primary">${T('Начать торговлю')}</button></div>
     <p class="hint">${T('Без депозита торговать нельзя. Сумму можно пополнить или уменьшить в любой момент.')}</p></form>`;
 }
@@ -71,8 +71,8 @@ function figure(label: string, value: MarkupPart, cls = ''): Markup {
   return html`<div><dt>${label}</dt><dd class="num ${cls}">${value}</dd></div>`;
 }
 
-function moveButton(kind: string, label: string, picture: string): Markup {
-  return html`<button type="button" class="pp-move" data-ppmove="${kind}" title="${label}" aria-label="${label}">${icon(picture)}</button>`;
+function moveButton(kind: string, label: string, iconName: string): Markup {
+  return html`<button type="button" class="pp-move" data-ppmove="${kind}" title="${label}" aria-label="${label}">${icon(iconName)}</button>`;
 }
 
 export function renderAccountSummary({ account, priceOf }: TradingService): Markup {

@@ -9,36 +9,39 @@ import type { TradingService } from '../demo/trading-service';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { el } from '../../foundation/ui/elements';
 
-export function openDepositSheet(desk: TradingService, out: boolean, done: () => void): void {
-  const { account, priceOf } = desk;
+export function openDepositSheet(tradingService: TradingService, isWithdrawal: boolean, onDone: () => void): void {
+  const { account, priceOf } = tradingService;
   const body = el(html`<div class="pp-deposit"></div>`);
-  const numbers = new NumberFields(body, draw);
-  const sum = numbers.add(null);
-  const v = formatMoney(out ? account.free(priceOf) : account.paidIn());
-  const note = out
+  const numberFields = new NumberFields(body, draw);
+  const amountField = numberFields.add(null);
+  const v = formatMoney(isWithdrawal ? account.free(priceOf) : account.paidIn());
+  const note = isWithdrawal
     ? T('Свободно для вывода: {v}. Средства под маржей открытых позиций вывести нельзя.', { v })
     : T('Депозит сейчас {v}. Пополнение увеличит и баланс, и депозит — результат торговли не изменится.', { v });
 
   function draw(): void {
-    numbers.draw(html`${sum.field({ label: T('Сумма, $'), money: '$' })}<p class="hint">${note}</p>`);
+    numberFields.draw(html`${amountField.field({ label: T('Сумма, $'), money: '$' })}<p class="hint">${note}</p>`);
   }
 
   function move(sheet: Sheet): void {
-    const amount = isPositiveNumber(sum.value) ? sum.value : 0;
-    const { error } = desk.account.deposit(out ? -amount : amount, desk.getWithdrawalPrice);
-    if (error) return numbers.refuse(sum, error);
-    done();
+    const amount = isPositiveNumber(amountField.value) ? amountField.value : 0;
+    const { error } = tradingService.account.deposit(
+      isWithdrawal ? -amount : amount,
+      tradingService.getWithdrawalPrice,
+    );
+    if (error) return numberFields.refuse(amountField, error);
+    onDone();
     sheet.close();
   }
 
   draw();
   openSheet({
-    title: out ? T('Уменьшить депозит') : T('Пополнить депозит'),
+    title: isWithdrawal ? T('Уменьшить депозит') : T('Пополнить депозит'),
     body,
     buttons: [
       { text: T('Отмена'), onClick: (sheet) => sheet.close() },
-      { text: out ? T('Вывести') : T('Пополнить'), cls: 'primary', onClick: move },
+      { text: isWithdrawal ? T('Вывести') : T('Пополнить'), cls: 'primary', onClick: move },
     ],
   });
-  numbers.focus(sum);
+  numberFields.focus(amountField);
 }

@@ -38,9 +38,14 @@ export class OrderTicket {
 
   constructor(
     private readonly desk: TradingService,
-    numbers: NumberFields,
+    numberFields: NumberFields,
   ) {
-    this.fields = { price: numbers.add(null), amount: numbers.add(null), tp: numbers.add(null), sl: numbers.add(null) };
+    this.fields = {
+      price: numberFields.add(null),
+      amount: numberFields.add(null),
+      tp: numberFields.add(null),
+      sl: numberFields.add(null),
+    };
   }
 
   /** Handlers of the form's buttons. The panel is drawn again after each click. */
@@ -55,8 +60,8 @@ export class OrderTicket {
     return this.desk.createIntendedTrade(this.type === 'market' ? this.desk.price : this.fields.price.value, this.side);
   }
 
-  qty(deal = this.deal()): number {
-    return convertAmountToQuantity(this.fields.amount.value, this.unit, deal);
+  qty(trade = this.deal()): number {
+    return convertAmountToQuantity(this.fields.amount.value, this.unit, trade);
   }
 
   private offer(amount: number): void {
@@ -70,10 +75,10 @@ export class OrderTicket {
   }
 
   private flipUnit(): void {
-    const deal = this.deal();
+    const trade = this.deal();
     const qty = this.qty();
     this.unit = this.unit === 'qty' ? 'usd' : 'qty';
-    if (isPositiveNumber(deal.price)) this.offer(convertQuantityToUnit(qty, this.unit, deal));
+    if (isPositiveNumber(trade.price)) this.offer(convertQuantityToUnit(qty, this.unit, trade));
   }
 
   /** Places the order and returns whether the account accepted it. */
@@ -109,22 +114,22 @@ export class OrderTicket {
 
   markup(): Markup {
     const { price, amount, tp, sl } = this.fields;
-    const deal = this.deal();
+    const trade = this.deal();
     const qty = this.qty();
     const unit = getUnitLabels(this.unit);
     const sides = SIDES.map((side) => [side, getSideVerb(side)] as const);
-    const shares = SHARES.map(
+    const percentButtons = SHARES.map(
       (share) => html`<button type="button" class="chip" data-ppshare="${share}">${share}%</button>`,
     );
     const unitButton = html`<button type="button" class="btn" data-ppunit title="${T('Количество или сумма в долларах (USDT)')}">${unit.button}</button>`;
-    const waiting = !deal.account.funded() && html`disabled`;
+    const disabledAttribute = !trade.account.funded() && html`disabled`;
     return html`<form class="pp-ticket">${seg(sides, this.side, 'ppside')}${seg(getOrderTypeChoices(), this.type, 'pptype')}
       <div ${this.type === 'market' && html`hidden`}>${price.field({ label: T('Цена') })}</div>
       <div class="pp-amount">${amount.field({ label: unit.field })}${unitButton}</div>
-      <div class="pp-chips">${shares}</div>
+      <div class="pp-chips">${percentButtons}</div>
       <div class="pp-pair">${bracket(tp, T('Тейк-профит'))}${bracket(sl, T('Стоп-лосс'))}</div>
-      <p class="hint pp-cost">${this.cost(qty, deal)}</p>
-      <button class="btn trade-${this.side}" ${waiting}>${this.order(qty, deal)}</button>
+      <p class="hint pp-cost">${this.cost(qty, trade)}</p>
+      <button class="btn trade-${this.side}" ${disabledAttribute}>${this.order(qty, trade)}</button>
       <p class="form-error" aria-live="polite">${this.error}</p></form>`;
   }
 }

@@ -57,20 +57,20 @@ export class Panel {
   }
 
   private listen(): void {
-    const { root, desk } = this;
+    const { root, desk: tradingService } = this;
     const { signal } = this.life;
-    const unlisten = on((account) => account === desk.account && this.refresh());
-    signal.addEventListener('abort', unlisten);
+    const unsubscribe = on((account) => account === tradingService.account && this.refresh());
+    signal.addEventListener('abort', unsubscribe);
     selectOnFocus(root);
     handleButtonClicks(root, signal, {
       ...this.ticket.presses,
       pptab: (tab) => (this.tab = tab as TradeTable),
-      ppchip: (sum) => this.offerDeposit(Number(sum)),
-      ppmove: (kind) => openDepositSheet(desk, kind === 'out', () => this.changed()),
+      ppchip: (deposit) => this.offerDeposit(Number(deposit)),
+      ppmove: (kind) => openDepositSheet(tradingService, kind === 'out', () => this.changed()),
       ppclose: (key) => void this.desk.close(key, () => this.changed()),
       ppcancel: (id) => this.cancel(id),
       ppreset: () => this.reset(),
-      ppexcel: () => saveXlsx(desk.account, desk.priceOf),
+      ppexcel: () => saveXlsx(tradingService.account, tradingService.priceOf),
     });
     root.addEventListener('click', (event) => this.openPicker(event), { signal, capture: true });
     root.addEventListener('click', () => this.refresh(), { signal });
@@ -79,13 +79,15 @@ export class Panel {
 
   refresh(): void {
     if (this.life.signal.aborted) return;
-    const { desk } = this;
-    const account = desk.account.funded()
-      ? renderAccountSummary(desk)
-      : renderFirstDepositForm(desk.account, this.firstDeposit);
-    this.followed.set(desk.account.kind === 'demo' ? desk.account.positions().map(([key]) => key) : []);
+    const { desk: tradingService } = this;
+    const account = tradingService.account.funded()
+      ? renderAccountSummary(tradingService)
+      : renderFirstDepositForm(tradingService.account, this.firstDeposit);
+    this.followed.set(
+      tradingService.account.kind === 'demo' ? tradingService.account.positions().map(([key]) => key) : [],
+    );
     const ticket = this.options.ticket !== false && this.ticket.markup();
-    this.numbers.draw(html`${account}${ticket}${renderTradeTables(desk, this.tab)}`);
+    this.numbers.draw(html`${account}${ticket}${renderTradeTables(tradingService, this.tab)}`);
   }
 
   destroy(): void {
@@ -126,19 +128,19 @@ export class Panel {
     else void this.desk.trade(this.desk.key, () => (this.ticket.submit() ? this.changed() : this.refresh()));
   }
 
-  private offerDeposit(sum: number): void {
-    this.firstDeposit.set(sum);
+  private offerDeposit(deposit: number): void {
+    this.firstDeposit.set(deposit);
     this.refresh();
     this.focusDeposit();
   }
 
   private fund(): void {
-    const sum = this.firstDeposit.value ?? 0;
-    const { error } = this.desk.account.fund(sum);
+    const deposit = this.firstDeposit.value ?? 0;
+    const { error } = this.desk.account.fund(deposit);
     if (error) return this.numbers.refuse(this.firstDeposit, error);
     this.firstDeposit.set(null);
     this.changed();
-    toastOnceSaved(this.desk.account, T('Депозит {v} — можно торговать', { v: formatMoney(sum) }), 'ok');
+    toastOnceSaved(this.desk.account, T('Депозит {v} — можно торговать', { v: formatMoney(deposit) }), 'ok');
   }
 
   private openPicker(event: Event): void {
@@ -163,9 +165,9 @@ export class Panel {
     const { account } = this.desk;
     const v = formatMoney(account.paidIn());
     const text = T('Позиции, ордера и сделки будут удалены, баланс снова станет {v}.', { v });
-    const sure = await askToConfirm(T('Сбросить счёт?'), text, T('Сбросить'), true);
+    const isConfirmed = await askToConfirm(T('Сбросить счёт?'), text, T('Сбросить'), true);
     // The account may have changed while the question was open, for example because a replay ended.
-    if (!sure || this.life.signal.aborted || account !== this.desk.account) return;
+    if (!isConfirmed || this.life.signal.aborted || account !== this.desk.account) return;
     account.reset();
     this.changed();
   }

@@ -22,9 +22,9 @@ type Column<Row> = readonly [title: string, cell: (row: Row) => MarkupPart];
 function table<Row>(rows: readonly Row[], empty: string, columns: readonly Column<Row>[]): Markup {
   if (rows.length === 0) return html`<p class="pp-empty">${empty}</p>`;
   const head = columns.map(([title]) => html`<th>${title}</th>`);
-  const line = (row: Row): Markup[] =>
+  const renderCells = (row: Row): Markup[] =>
     columns.map(([title, cell]) => html`<td data-label="${title}">${cell(row)}</td>`);
-  const body = rows.map((row) => html`<tr>${line(row)}</tr>`);
+  const body = rows.map((row) => html`<tr>${renderCells(row)}</tr>`);
   return html`<table class="tbl num"><thead><tr>${head}</tr></thead><tbody>${body}</tbody></table>`;
 }
 
@@ -57,44 +57,44 @@ function openResult(position: Position, price: number | null): MarkupPart {
   return toned(signed(result) + (margin > 0 ? ` (${pct(result / margin)})` : ''), result);
 }
 
-function positions(desk: TradingService): Markup {
-  const { account, formatPriceOf: fmtOf, priceOf } = desk;
+function positions(tradingService: TradingService): Markup {
+  const { account, formatPriceOf: formatPrice, priceOf } = tradingService;
   const rows = account.positions().map(([key, position]) => ({ ...position, key, price: priceOf(key) }));
-  const priced = (key: string, price: number | null): string => (price ? fmtOf(key, price) : NONE);
+  const formatPriceOrDash = (key: string, price: number | null): string => (price ? formatPrice(key, price) : NONE);
   return table(rows, T('Открытых позиций нет'), [
     [T('Инструмент'), ({ title, key }) => html`<b>${title || key}</b>`],
     [T('Сторона'), (row) => [toned(getDirectionName(row), Math.sign(row.qty)), leverage(row.lev)]],
     [T('Размер'), ({ qty }) => fmtQty(Math.abs(qty))],
     [T('Стоимость'), ({ qty, price, avg }) => formatMoney(Math.abs(qty) * (price ?? avg))],
-    [T('Цена входа'), ({ key, avg }) => fmtOf(key, avg)],
-    [T('Цена'), ({ key, price }) => priced(key, price)],
+    [T('Цена входа'), ({ key, avg }) => formatPrice(key, avg)],
+    [T('Цена'), ({ key, price }) => formatPriceOrDash(key, price)],
     [T('Маржа'), (row) => formatMoney(marginOf(row))],
-    [T('Ликвидация'), ({ key }) => priced(key, desk.shownLiqPrice(key))],
+    [T('Ликвидация'), ({ key }) => formatPriceOrDash(key, tradingService.shownLiqPrice(key))],
     [T('П/У (ROE)'), (row) => openResult(row, row.price)],
     ['', ({ key }) => action('ppclose', key, T('Закрыть'))],
   ]);
 }
 
-function orders({ account, formatPriceOf: fmtOf }: TradingService): Markup {
+function orders({ account, formatPriceOf: formatPrice }: TradingService): Markup {
   return table(account.openOrders(), T('Активных ордеров нет'), [
     [T('Время'), when],
     [T('Инструмент'), ({ title }) => html`<b>${title}</b>`],
     [T('Тип'), ({ role, type }) => getOrderKindName(role ?? type)],
     [T('Сторона'), sideOf],
-    [T('Цена'), ({ key, price }) => fmtOf(key, price ?? 0)],
+    [T('Цена'), ({ key, price }) => formatPrice(key, price ?? 0)],
     [T('Количество'), ({ qty }) => fmtQty(qty)],
     [T('Стоимость'), ({ qty, price }) => formatMoney(qty * (price ?? 0))],
     ['', ({ id }) => action('ppcancel', id, T('Отменить'))],
   ]);
 }
 
-function fills({ account, formatPriceOf: fmtOf }: TradingService): Markup {
+function fills({ account, formatPriceOf: formatPrice }: TradingService): Markup {
   return table(account.d.fills.slice(0, FILLS_SHOWN), T('Сделок пока нет'), [
     [T('Время'), when],
     [T('Инструмент'), ({ title, lev }) => html`<b>${title}</b>${leverage(lev)}`],
     [T('Сторона'), (fill) => (fill.liq ? toned(T('Ликвидация'), -1) : sideOf(fill))],
     [T('Тип'), ({ liq, type }) => (liq ? T('Ликвидация') : getOrderKindName(type))],
-    [T('Цена'), ({ key, price }) => fmtOf(key, price)],
+    [T('Цена'), ({ key, price }) => formatPrice(key, price)],
     [T('Количество'), ({ qty }) => fmtQty(qty)],
     [T('Сумма'), ({ qty, price }) => formatMoney(qty * price)],
     [T('Комиссия'), ({ fee }) => formatMoney(fee)],
@@ -115,19 +115,19 @@ function moves({ account }: TradingService): Markup {
 const TABLES = { positions, orders, fills, moves };
 export type TradeTable = keyof typeof TABLES;
 
-export function renderTradeTables(desk: TradingService, open: TradeTable): Markup {
-  const { account } = desk;
-  const [traded, moved] = [account.totals().trades, account.d.moves?.length ?? 0];
+export function renderTradeTables(tradingService: TradingService, selectedTable: TradeTable): Markup {
+  const { account } = tradingService;
+  const [tradeCount, moveCount] = [account.totals().trades, account.d.moves?.length ?? 0];
   const tabs: [TradeTable, string, number][] = [
     ['positions', T('Позиции'), account.positions().length],
     ['orders', T('Открытые ордера'), account.openOrders().length],
-    ['fills', T('История сделок'), traded],
-    ['moves', T('Движение средств'), moved],
+    ['fills', T('История сделок'), tradeCount],
+    ['moves', T('Движение средств'), moveCount],
   ];
   const choices = tabs.map(([tab, name, count]) => [tab, html`${name}<i>${count > 0 && count}</i>`] as const);
   const excel =
-    traded + moved > 0 &&
+    tradeCount + moveCount > 0 &&
     html`<button type="button" class="btn sm plain" data-ppexcel title="${T('Сохранить сделки в Excel')}">${icon('excel')}Excel</button>`;
-  return html`<div class="pp-tables"><div class="pp-tabs">${seg(choices, open, 'pptab')}${excel}</div>
-    <div class="pp-table" data-table="${open}">${TABLES[open](desk)}</div></div>`;
+  return html`<div class="pp-tables"><div class="pp-tabs">${seg(choices, selectedTable, 'pptab')}${excel}</div>
+    <div class="pp-table" data-table="${selectedTable}">${TABLES[selectedTable](tradingService)}</div></div>`;
 }

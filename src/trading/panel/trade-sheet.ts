@@ -16,17 +16,17 @@ export function tradeSheet(widget: AssetChart): void {
   const context = widget.tradeCtx();
   const title = (): string => `${getAccountName(context.account())} · ${context.title()}`;
   const body = el(html`<div></div>`);
-  const shown = panel(body, context, { ticket: !widget.ct });
+  const tradingPanel = panel(body, context, { ticket: !widget.ct });
   const timer = setInterval(() => {
     if (widget.chart.dead) return;
-    shown.refresh();
+    tradingPanel.refresh();
     setText($('.sheet-head .title', sheet.el), title());
   }, REFRESH_MS);
   const onClose = (): void => {
     clearInterval(timer);
-    shown.destroy();
+    tradingPanel.destroy();
   };
   const sheet = openSheet({ title: title(), body, cls: 'trade-sheet', modeless: true, onClose });
   opened.set(widget, sheet);
-  shown.focusDeposit();
+  tradingPanel.focusDeposit();
 }

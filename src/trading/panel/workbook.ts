@@ -74,7 +74,7 @@ function writeTable<Row>(sheet: Sheet, columns: readonly Column<Row>[], newestFi
   sheet.freeze = { r: 1, c: 0 };
   columns.forEach(([title, width, style, value], column) => {
     sheet.set(0, column, title, HDR).width(column, width);
-    newestFirst.forEach((row, age) => sheet.set(newestFirst.length - age, column, value(row), style));
+    newestFirst.forEach((row, index) => sheet.set(newestFirst.length - index, column, value(row), style));
   });
 }
 
@@ -114,21 +114,21 @@ function fileName({ kind }: Account): string {
 }
 
 /** Creates the workbook. The demo account is valued at live prices, the account of a replay at the replay's prices. */
-export function xlsx(account: Account, replayPrice?: GetPrice): Uint8Array<ArrayBuffer> {
+export function xlsx(account: Account, getReplayPrice?: GetPrice): Uint8Array<ArrayBuffer> {
   const book = new (writer().Workbook)();
-  writeSheets(book, account, account.kind === 'replay' ? replayPrice : livePrice);
+  writeSheets(book, account, account.kind === 'replay' ? getReplayPrice : livePrice);
   return book.build();
 }
 
 /** Saves the workbook as a file. Returns null if that fails, after showing the error. */
 export async function saveXlsx(
   account: Account,
-  replayPrice?: GetPrice,
+  getReplayPrice?: GetPrice,
 ): Promise<{ ok: boolean; name?: string } | null> {
   try {
-    const answer = await store.saveFile(fileName(account), writer().XLSX_TYPE, xlsx(account, replayPrice));
-    if (answer.ok) toast(T('Сохранено: {f}', { f: answer.name }), 'ok', 3200);
-    return answer;
+    const result = await store.saveFile(fileName(account), writer().XLSX_TYPE, xlsx(account, getReplayPrice));
+    if (result.ok) toast(T('Сохранено: {f}', { f: result.name }), 'ok', 3200);
+    return result;
   } catch (error) {
     toast(T('Ошибка экспорта: {e}', { e: errorMessage(error) }), 'err');
     return null;

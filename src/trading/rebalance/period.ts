@@ -14,13 +14,13 @@ export interface Period {
   cut: boolean;
 }
 
-export function period(chosen: Chosen, now = Date.now()): Period {
-  const { ms, keep } = TF[chosen.tf];
-  const to = chosen.to ? Math.min(now, dayEndMs(chosen.to) - 1) : now;
-  const wished = Math.max(CAL_FROM, chosen.from ? dayStartMs(chosen.from) : to - 365 * DAY);
-  const cut = keep > 0 && wished < now - keep * DAY;
-  const from = cut ? now - keep * DAY + MINUTE : wished;
-  return { from: from < to ? from : to - Math.max(50 * ms, DAY), to, cut };
+export function period(settings: Chosen, now = Date.now()): Period {
+  const { ms, keep } = TF[settings.tf];
+  const to = settings.to ? Math.min(now, dayEndMs(settings.to) - 1) : now;
+  const requestedStart = Math.max(CAL_FROM, settings.from ? dayStartMs(settings.from) : to - 365 * DAY);
+  const isShortened = keep > 0 && requestedStart < now - keep * DAY;
+  const from = isShortened ? now - keep * DAY + MINUTE : requestedStart;
+  return { from: from < to ? from : to - Math.max(50 * ms, DAY), to, cut: isShortened };
 }
 
 /** The suggested periods in days, by the number of days for which the server stores candles. */

@@ -15,21 +15,21 @@ const memory = new Map<string, Map<string, ValueHistory>>();
 /** Returns the cached prices of a period. A period whose last candle hasn't closed isn't cached. */
 function remembered(tf: BotTimeframe, from: number, to: number): Map<string, ValueHistory> {
   const name = `${tf}|${from}|${to}`;
-  const known = memory.get(name) ?? new Map<string, ValueHistory>();
+  const cachedCloses = memory.get(name) ?? new Map<string, ValueHistory>();
   memory.delete(name);
-  if (to + TF[tf].ms < Date.now()) memory.set(name, known);
+  if (to + TF[tf].ms < Date.now()) memory.set(name, cachedCloses);
   for (const old of [...memory.keys()].slice(0, -PERIODS_KEPT)) memory.delete(old);
-  return known;
+  return cachedCloses;
 }
 
-async function load(sym: string, tf: BotTimeframe, from: number, to: number): Promise<ValueHistory> {
-  const found: { t: number; close: number }[] = [];
+async function load(pair: string, tf: BotTimeframe, from: number, to: number): Promise<ValueHistory> {
+  const closes: { t: number; close: number }[] = [];
   for (const page of cut({ from, to }, PAGE * TF[tf].ms)) {
-    const rows = await QZ.server?.candles(sym, tf, page.from, page.to < to ? page.to - 1 : to, LIMIT);
-    for (const [t, , , , close] of rows ?? []) if (t >= from && t <= to && close > 0) found.push({ t, close });
+    const rows = await QZ.server?.candles(pair, tf, page.from, page.to < to ? page.to - 1 : to, LIMIT);
+    for (const [t, , , , close] of rows ?? []) if (t >= from && t <= to && close > 0) closes.push({ t, close });
   }
   // If a candle occurs twice, its first row counts.
-  return byTime(found.toReversed()).map(({ t, close }) => [t, close]);
+  return byTime(closes.toReversed()).map(({ t, close }) => [t, close]);
 }
 
 /**
@@ -39,17 +39,17 @@ export async function prices(
   symbols: readonly string[],
   from: number,
   to: number,
-  code: string,
+  timeframe: string,
 ): Promise<{ px: ClosesByPair; bad: string[] }> {
-  const tf = parseBotTimeframe(code);
-  const known = remembered(tf, from, to);
-  const px: Record<string, ValueHistory> = Object.create(null);
+  const tf = parseBotTimeframe(timeframe);
+  const cachedCloses = remembered(tf, from, to);
+  const closesByPair: Record<string, ValueHistory> = Object.create(null);
   await Promise.all(
-    symbols.map(async (sym) => {
-      const closes = known.get(sym) ?? (await load(sym, tf, from, to).catch(() => null));
-      if (closes) known.set(sym, closes);
-      if (closes?.length) px[sym] = closes;
+    symbols.map(async (pair) => {
+      const closes = cachedCloses.get(pair) ?? (await load(pair, tf, from, to).catch(() => null));
+      if (closes) cachedCloses.set(pair, closes);
+      if (closes?.length) closesByPair[pair] = closes;
     }),
   );
-  return { px, bad: symbols.filter((sym) => !px[sym]) };
+  return { px: closesByPair, bad: symbols.filter((pair) => !closesByPair[pair]) };
 }

@@ -65,10 +65,10 @@ export function getLaterStartText(day: string): string {
   return T('Для этих свечей история короче: период начнётся {d}.', { d: fmtDate(day) });
 }
 
-function noteOf(px: ClosesByPair, symbols: readonly string[], span: Period, day: string): string {
-  const youngest = Math.max(...symbols.map((sym) => px[sym]?.[0]?.[0] ?? 0));
+function noteOf(closesByPair: ClosesByPair, pairs: readonly string[], period: Period, day: string): string {
+  const youngest = Math.max(...pairs.map((sym) => closesByPair[sym]?.[0]?.[0] ?? 0));
   const late = T('Период начинается {d}: раньше не было истории у одного из активов.', { d: fmtDate(day) });
-  return [youngest > span.from + 7 * DAY && late, span.cut && getLaterStartText(day)].filter(Boolean).join(' ');
+  return [youngest > period.from + 7 * DAY && late, period.cut && getLaterStartText(day)].filter(Boolean).join(' ');
 }
 
 function bitcoinAlone(
@@ -87,15 +87,15 @@ function bitcoinAlone(
 /** Pauses between two thresholds, so that the page stays responsive. */
 async function sweepRows(
   thresholds: readonly number[],
-  tried: (threshold: number) => Simulation,
+  simulateThreshold: (threshold: number) => Simulation,
 ): Promise<ThresholdSweep['rows']> {
   const rows: ThresholdSweep['rows'] = [];
-  for (const thr of thresholds) {
+  for (const threshold of thresholds) {
     await pause();
-    const sim = tried(thr);
+    const sim = simulateThreshold(threshold);
     const figures = stats(sim.equity);
     rows.push({
-      thr,
+      thr: threshold,
       ret: figures?.ret ?? 0,
       dd: figures?.maxDd ?? 0,
       n: getRebalancingTrades(sim).length,
@@ -114,31 +114,33 @@ async function sweepRows(
 export async function run(settings: RebalanceSettings, thresholds?: readonly number[]): Promise<RunOutcome> {
   const strategy = deepCopy(settings);
   const { tf } = strategy;
-  const symbols = ownSymbols(strategy);
+  const pairs = ownSymbols(strategy);
   const span = period(strategy);
-  const { px, bad } = await prices(getSymbolsToLoad(strategy), span.from, span.to, tf);
-  const missing = bad.filter((sym) => symbols.includes(sym)).join(', ');
+  const { px: closesByPair, bad: missingPairs } = await prices(getSymbolsToLoad(strategy), span.from, span.to, tf);
+  const missing = missingPairs.filter((sym) => pairs.includes(sym)).join(', ');
   if (missing) {
-    const err = T('Нет истории цен: {s}. Проверьте тикеры (пары MEXC к USDT) или связь с сервером.', { s: missing });
-    return { result: { err } };
+    const errorText = T('Нет истории цен: {s}. Проверьте тикеры (пары MEXC к USDT) или связь с сервером.', {
+      s: missing,
+    });
+    return { result: { err: errorText } };
   }
 
   const daily = tf === '1D';
-  const steps = (daily ? days : candleSteps)(px, symbols);
-  const sim = simulate(strategy, px, steps);
+  const steps = (daily ? days : candleSteps)(closesByPair, pairs);
+  const sim = simulate(strategy, closesByPair, steps);
   const [s, h] = [stats(sim.equity), stats(sim.hold)];
   if (steps.length < FEWEST_STEPS || !s || !h) {
-    const err = daily
+    const errorText = daily
       ? T('Общей истории у этих активов меньше месяца — симуляция не имеет смысла.')
       : T('Слишком мало общих свечей у этих активов за период — выберите период длиннее или свечи короче.');
-    return { result: { err } };
+    return { result: { err: errorText } };
   }
 
   const [first = 0, last = 0] = [steps[0], steps.at(-1)];
-  const btc = bitcoinAlone(mapClosesByStep(px[BITCOIN], daily), steps, sim.capital);
-  const note = noteOf(px, symbols, span, getStepDay(first));
+  const btc = bitcoinAlone(mapClosesByStep(closesByPair[BITCOIN], daily), steps, sim.capital);
+  const note = noteOf(closesByPair, pairs, span, getStepDay(first));
   const result = { sim, s, h, b: btc && stats(btc), btc, from: momentOf(first), to: momentOf(last), tf, note };
   if (!thresholds) return { result };
-  const rows = await sweepRows(thresholds, (threshold) => simulate({ ...strategy, threshold }, px, steps));
+  const rows = await sweepRows(thresholds, (threshold) => simulate({ ...strategy, threshold }, closesByPair, steps));
   return { result, sweep: { rows, hold: h } };
 }

@@ -24,14 +24,14 @@ export const createWeightedAsset = (ticker: string, w: number): WeightedAsset =>
 
 /** Returns a category's coins whose prices the server stores, with their shares of the value in percent. */
 function assetsOf(category: string): WeightedAsset[] {
-  const held = Object.entries(engine.allocNow()[category]?.a ?? {}).flatMap(([id, units]) => {
+  const heldAssets = Object.entries(engine.allocNow()[category]?.a ?? {}).flatMap(([id, units]) => {
     const asset = engine.asset(id);
     if (asset?.kind !== 'market' || !asset.sym || engine.isStable(asset) || !(units > 0)) return [];
     if (![DEFAULT_EXCHANGE, AVERAGE_EXCHANGE].includes(asset.source || DEFAULT_EXCHANGE)) return [];
     return { sym: asset.sym, ticker: asset.ticker, w: Math.max(0.0001, units * (engine.lastPrice(id) ?? 0)) };
   });
-  const total = sum(held, ({ w }) => w);
-  return held.map((entry) => ({ ...entry, w: round((entry.w / total) * 100, 1) }));
+  const total = sum(heldAssets, ({ w }) => w);
+  return heldAssets.map((entry) => ({ ...entry, w: round((entry.w / total) * 100, 1) }));
 }
 
 function example(): RebalanceCategory[] {
@@ -47,11 +47,11 @@ function example(): RebalanceCategory[] {
  * rebalance.
  */
 export function fromPortfolio(): Plan {
-  const all = engine.get()?.categories ?? [];
-  const funds = all.filter(({ name, fund }) => fund || name === engine.fundName());
+  const categories = engine.get()?.categories ?? [];
+  const funds = categories.filter(({ name, fund }) => fund || name === engine.fundName());
   const fund = funds.at(-1);
   const name = fund?.name ?? T('Валютный фонд');
-  const cats = all
+  const cats = categories
     .filter((category) => !funds.includes(category))
     .map(({ name, plan }) => ({ name, target: plan || 0, assets: assetsOf(name) }))
     .filter(({ target, assets }) => target !== 0 || assets.length > 0);
@@ -88,22 +88,23 @@ function soundPlan(stored: Record<string, unknown>): Plan {
  * don't keep them.
  */
 export function conf(): RebalanceSettings {
-  const all = engine.get()?.settings;
-  const found = all?.['bot'];
-  const stored: Record<string, unknown> = isRecord(found) && Array.isArray(found['cats']) ? found : fromPortfolio();
-  if (all) all['bot'] = stored;
+  const diarySettings = engine.get()?.settings;
+  const storedSettings = diarySettings?.['bot'];
+  const stored: Record<string, unknown> =
+    isRecord(storedSettings) && Array.isArray(storedSettings['cats']) ? storedSettings : fromPortfolio();
+  if (diarySettings) diarySettings['bot'] = stored;
 
   const { from, to, years } = stored;
-  const within = (name: keyof typeof SETTING_LIMITS, usual: number): number =>
-    clamp(parseAmountOr(stored[name], usual), SETTING_LIMITS[name][0], SETTING_LIMITS[name][1]);
+  const parseInLimits = (name: keyof typeof SETTING_LIMITS, fallback: number): number =>
+    clamp(parseAmountOr(stored[name], fallback), SETTING_LIMITS[name][0], SETTING_LIMITS[name][1]);
   const tf = parseBotTimeframe(stored['tf']);
   const mode = parseChoice(stored['mode'], ['rel'], 'pp');
   return Object.assign(stored, soundPlan(stored), {
-    threshold: within('threshold', DEFAULT_THRESHOLD[mode]),
+    threshold: parseInLimits('threshold', DEFAULT_THRESHOLD[mode]),
     mode,
     freq: parseChoice(stored['freq'], tf === '1D' ? ['W', 'M'] : ['bar', 'W', 'M'], 'D'),
-    fee: within('fee', 0.1),
-    capital: within('capital', 10_000),
+    fee: parseInLimits('fee', 0.1),
+    capital: parseInLimits('capital', 10_000),
     tf,
     from: isCalendarDay(from) ? from : addDays(dayNow(), -Math.round(365 * Math.min(100, parseAmount(years) || 2))),
     to: isCalendarDay(to) ? to : '',

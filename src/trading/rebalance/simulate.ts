@@ -92,8 +92,8 @@ class Portfolio {
   }
 
   sell({ holdings }: Basket, amount: number): void {
-    const worth = this.worth(holdings);
-    for (const holding of holdings) this.trade('sell', holding, (amount * this.worth([holding])) / worth);
+    const value = this.worth(holdings);
+    for (const holding of holdings) this.trade('sell', holding, (amount * this.worth([holding])) / value);
   }
 }
 
@@ -102,22 +102,23 @@ class Portfolio {
  * Purchases leave the fund at its own target.
  */
 function rebalance(portfolio: Portfolio, { threshold, mode, fund }: RebalanceStrategy): void {
-  const band = Math.max(0, threshold / 100);
-  const measured = (total: number) =>
-    portfolio.baskets.map((basket) => {
-      const worth = portfolio.worth(basket.holdings);
-      const off = mode === 'rel' ? worth / total / basket.target - 1 : worth / total - basket.target;
-      return { basket, off, over: worth - basket.target * total };
+  const allowedDeviation = Math.max(0, threshold / 100);
+  const measureDeviations = (total: number) =>
+    portfolio.baskets.map((category) => {
+      const value = portfolio.worth(category.holdings);
+      const deviation = mode === 'rel' ? value / total / category.target - 1 : value / total - category.target;
+      return { basket: category, off: deviation, over: value - category.target * total };
     });
 
-  for (const { basket, off, over } of measured(portfolio.total())) if (off > band) portfolio.sell(basket, over);
+  for (const { basket: category, off: deviation, over: excess } of measureDeviations(portfolio.total()))
+    if (deviation > allowedDeviation) portfolio.sell(category, excess);
 
   const total = portfolio.total();
   const reserve = Math.max(0, fund?.target ?? 0) * total;
-  const lagging = measured(total).filter(({ off }) => off < -band);
-  for (const { basket, over } of lagging.toSorted((a, b) => a.off - b.off)) {
-    const amount = Math.min(-over, portfolio.cash - reserve);
-    if (amount > LEAST_PURCHASE) portfolio.buy(basket, amount);
+  const categoriesToBuy = measureDeviations(total).filter(({ off: deviation }) => deviation < -allowedDeviation);
+  for (const { basket: category, over: excess } of categoriesToBuy.toSorted((a, b) => a.off - b.off)) {
+    const amount = Math.min(-excess, portfolio.cash - reserve);
+    if (amount > LEAST_PURCHASE) portfolio.buy(category, amount);
   }
 }
 
@@ -128,7 +129,7 @@ export function simulate(
 ): Simulation {
   const [first = 0] = steps;
   const capital = strategy.capital || 10_000;
-  const baskets = getTradedCategories(strategy.cats).map(({ name, target, assets }) => {
+  const categories = getTradedCategories(strategy.cats).map(({ name, target, assets }) => {
     const weights = sum(assets, ({ w }) => w) || 1;
     const holdings = assets.map(({ sym, w }) => {
       return {
@@ -142,28 +143,28 @@ export function simulate(
     return { name, target, holdings };
   });
 
-  const portfolio = new Portfolio(baskets, capital, Math.max(0, strategy.fee / 100), first);
-  for (const basket of baskets) portfolio.buy(basket, capital * basket.target);
+  const portfolio = new Portfolio(categories, capital, Math.max(0, strategy.fee / 100), first);
+  for (const category of categories) portfolio.buy(category, capital * category.target);
   for (const trade of portfolio.trades) trade.start = true;
-  const untouched = baskets.flatMap(({ holdings }) => holdings.map((holding) => ({ ...holding })));
+  const initialHoldings = categories.flatMap(({ holdings }) => holdings.map((holding) => ({ ...holding })));
   const firstCash = portfolio.cash;
 
   const equity: ValueHistory = [];
   const hold: ValueHistory = [];
-  let round = roundOf(first, strategy.freq);
+  let checkPeriod = roundOf(first, strategy.freq);
   for (const step of steps) {
-    const before = round;
+    const before = checkPeriod;
     portfolio.step = step;
-    round = roundOf(step, strategy.freq);
-    if (round !== before) rebalance(portfolio, strategy);
-    const moment = momentOf(step);
-    equity.push([moment, portfolio.total()]);
-    hold.push([moment, firstCash + portfolio.worth(untouched)]);
+    checkPeriod = roundOf(step, strategy.freq);
+    if (checkPeriod !== before) rebalance(portfolio, strategy);
+    const time = momentOf(step);
+    equity.push([time, portfolio.total()]);
+    hold.push([time, firstCash + portfolio.worth(initialHoldings)]);
   }
 
   const final = portfolio.total();
   const alloc: Simulation['alloc'] = Object.create(null);
-  for (const { name, holdings } of baskets) alloc[name] = portfolio.worth(holdings) / final;
+  for (const { name, holdings } of categories) alloc[name] = portfolio.worth(holdings) / final;
   if (strategy.fund) alloc[strategy.fund.name] = portfolio.cash / final;
   const { trades, fees } = portfolio;
   return { equity, hold, trades, fees, final, holdFinal: hold.at(-1)?.[1] ?? final, alloc, capital };

@@ -2,26 +2,24 @@
 import { dayStartMs, isoDate } from '../../foundation/time/days';
 import type { ClosesByPair, ValueHistory, SimulationStep } from './types';
 
-const dateOf = (moment: number): string => isoDate(new Date(moment));
+const dateOf = (time: number): string => isoDate(new Date(time));
 
 export const momentOf = (step: SimulationStep): number => (typeof step === 'string' ? dayStartMs(step) : step);
 export const getStepDay = (step: SimulationStep): string => (typeof step === 'string' ? step : dateOf(step));
 
 /** Returns the closing prices by step. If a day has two, the later one counts. */
-export function mapClosesByStep(closes: ValueHistory | undefined, daily: boolean): Map<SimulationStep, number> {
-  return new Map(closes?.map(([moment, close]) => [daily ? dateOf(moment) : moment, close]));
+export function mapClosesByStep(closes: ValueHistory | undefined, isDaily: boolean): Map<SimulationStep, number> {
+  return new Map(closes?.map(([time, close]) => [isDaily ? dateOf(time) : time, close]));
 }
 
-function common(closes: ClosesByPair, symbols: readonly string[], daily: boolean): SimulationStep[] {
-  const [first, ...others] = symbols.map((sym) => mapClosesByStep(closes[sym], daily));
+function common(closes: ClosesByPair, pairs: readonly string[], isDaily: boolean): SimulationStep[] {
+  const [first, ...others] = pairs.map((sym) => mapClosesByStep(closes[sym], isDaily));
   const shared = [...(first?.keys() ?? [])].filter((step) => others.every((table) => table.has(step)));
   return shared.toSorted((a, b) => (a < b ? -1 : 1));
 }
 
 /** Returns the days for which all pairs have a closing price. */
-export const days = (closes: ClosesByPair, symbols: readonly string[]): SimulationStep[] =>
-  common(closes, symbols, true);
+export const days = (closes: ClosesByPair, pairs: readonly string[]): SimulationStep[] => common(closes, pairs, true);
 
 /** Returns the candle times for which all pairs have a closing price. */
-export const steps = (closes: ClosesByPair, symbols: readonly string[]): SimulationStep[] =>
-  common(closes, symbols, false);
+export const steps = (closes: ClosesByPair, pairs: readonly string[]): SimulationStep[] => common(closes, pairs, false);

@@ -21,31 +21,31 @@ export function stats(series: ValueHistory): PerformanceStats | null {
   const [first, ...later] = series;
   if (!first || later.length === 0) return null;
   const returns: number[] = [];
-  const gaps: number[] = [];
+  const intervals: number[] = [];
   let time = first[0];
   let value = first[1];
   let peak = value;
   let maxDd = 0;
   for (const [t, v] of later) {
     returns.push(v / value - 1);
-    gaps.push(t - time);
+    intervals.push(t - time);
     [time, value] = [t, v];
     peak = Math.max(peak, v);
     maxDd = Math.min(maxDd, v / peak - 1);
   }
 
   const mean = sum(returns) / returns.length;
-  const spread = Math.sqrt(sum(returns, (one) => (one - mean) ** 2) / Math.max(1, returns.length - 1));
-  const step = gaps.toSorted((a, b) => a - b)[gaps.length >> 1] || DAY;
-  const yearly = Math.sqrt(YEAR / step);
+  const deviation = Math.sqrt(sum(returns, (value) => (value - mean) ** 2) / Math.max(1, returns.length - 1));
+  const step = intervals.toSorted((a, b) => a - b)[intervals.length >> 1] || DAY;
+  const yearFactor = Math.sqrt(YEAR / step);
   const years = Math.max(step, time - first[0]) / YEAR;
   const growth = value / first[1];
   return {
     ret: growth - 1,
     cagr: years >= 1 / 52 ? growth ** (1 / years) - 1 : null,
     maxDd,
-    vol: spread * yearly,
-    sharpe: spread > 0 ? (mean / spread) * yearly : 0,
+    vol: deviation * yearFactor,
+    sharpe: deviation > 0 ? (mean / deviation) * yearFactor : 0,
     years,
   };
 }

@@ -19,12 +19,12 @@ function corners({ o, h, l, c }: Candle): number[] {
 
 function madeUp(bar: Candle): number[] {
   const next = seeded(bar.t);
-  const swing = Math.max(bar.h - bar.l, Math.abs(bar.o) * 1e-6);
+  const range = Math.max(bar.h - bar.l, Math.abs(bar.o) * 1e-6);
   const path: number[] = [];
   let from = bar.o;
   for (const to of corners(bar).slice(1)) {
     const count = 4 + Math.floor(5 * next());
-    for (let k = 0; k < count; k++) path.push(from + ((to - from) * k) / count + (k && (next() - 0.5) * swing * 0.22));
+    for (let k = 0; k < count; k++) path.push(from + ((to - from) * k) / count + (k && (next() - 0.5) * range * 0.22));
     from = to;
   }
   return [...path, bar.c];
@@ -40,21 +40,21 @@ function reach(path: number[], index: number, extreme: number): number {
     path[index] = extreme;
     return Infinity;
   }
-  const place = index || 1;
-  path.splice(place, 0, extreme);
-  return place;
+  const insertIndex = index || 1;
+  path.splice(insertIndex, 0, extreme);
+  return insertIndex;
 }
 
 /**
  * Returns the prices of a candle from open to close, including its high and low. They follow the candles of a lower
  * timeframe if there are any, and are random otherwise.
  */
-export function barPath(bar: Candle, lower?: readonly Candle[] | null): number[] {
-  const way = lower && lower.length > 1 ? lower.flatMap(corners) : madeUp(bar);
-  const path = [bar.o, ...way.slice(1, -1).map((price) => clamp(price, bar.l, bar.h)), bar.c];
+export function barPath(bar: Candle, lowerCandles?: readonly Candle[] | null): number[] {
+  const prices = lowerCandles && lowerCandles.length > 1 ? lowerCandles.flatMap(corners) : madeUp(bar);
+  const path = [bar.o, ...prices.slice(1, -1).map((price) => clamp(price, bar.l, bar.h)), bar.c];
   const lowest = path.indexOf(Math.min(...path));
-  const putIn = reach(path, path.indexOf(Math.max(...path)), bar.h);
-  reach(path, putIn <= lowest ? lowest + 1 : lowest, bar.l);
+  const insertedAt = reach(path, path.indexOf(Math.max(...path)), bar.h);
+  reach(path, insertedAt <= lowest ? lowest + 1 : lowest, bar.l);
   return path;
 }
 
@@ -69,8 +69,8 @@ export interface PathTick {
 }
 
 /** Divides a path into ticks. Its first price, the open, isn't part of a tick. */
-export function barTicks(path: readonly number[], wanted: number): PathTick[] {
-  const count = clamp(wanted, 1, path.length - 1);
+export function barTicks(path: readonly number[], tickCount: number): PathTick[] {
+  const count = clamp(tickCount, 1, path.length - 1);
   let from = 1;
   return Array.from({ length: count }, (_, j) => {
     const end = Math.max(from + 1, Math.round(1 + ((path.length - 1) * (j + 1)) / count));

@@ -75,8 +75,8 @@ export class ReplayDataLoader {
    * Whether the candle's lower timeframe is still loading. Unless `waitsWithoutTimeout` is set, a slow data source is
    * waited for only a few seconds.
    */
-  isWaitingForLower({ t }: Candle, patience: boolean): boolean {
-    return this.subBusy && !this.sub.has(t) && (patience || !isOlderThan(this.subAskedAt, PATIENCE_MS));
+  isWaitingForLower({ t }: Candle, waitsWithoutTimeout: boolean): boolean {
+    return this.subBusy && !this.sub.has(t) && (waitsWithoutTimeout || !isOlderThan(this.subAskedAt, PATIENCE_MS));
   }
 
   stock(speed: number): void {
@@ -85,25 +85,25 @@ export class ReplayDataLoader {
   }
 
   private async loadBars(): Promise<void> {
-    const { tape, loadedTo } = this;
-    if (this.barsBusy || loadedTo === Infinity || tape.all.length - tape.idx > BARS_IN_STOCK) return;
-    const to = getNextChunkEnd(tape.tf, loadedTo);
+    const { tape: replayCandles, loadedTo } = this;
+    if (this.barsBusy || loadedTo === Infinity || replayCandles.all.length - replayCandles.idx > BARS_IN_STOCK) return;
+    const to = getNextChunkEnd(replayCandles.tf, loadedTo);
     this.barsBusy = true;
     this.failed = false;
-    const bars = await candles.range(this.inst, tape.tf, loadedTo, to).catch(() => null);
+    const bars = await candles.range(this.inst, replayCandles.tf, loadedTo, to).catch(() => null);
     this.barsBusy = false;
     this.failed = !bars || bars.partial === true;
     if (!bars || this.failed || this.dropped) return;
-    tape.addNewer(bars, Date.now());
+    replayCandles.addNewer(bars, Date.now());
     this.loadedTo = to ?? Infinity;
   }
 
   private async loadLower(speed: number): Promise<void> {
     const { all, idx, tf } = this.tape;
     if (!this.subTf || this.subBusy || this.subFail >= FAILURES_BORNE) return;
-    const near = all.slice(idx + 1, idx + 1 + Math.max(LOWER_AHEAD, LOWER_AHEAD_MS / speed));
-    const unknown = near.findIndex(({ t }) => !this.sub.has(t));
-    const bars = unknown < 0 ? [] : all.slice(idx + 1 + unknown, idx + 1 + unknown + LOWER_AT_ONCE);
+    const nextBars = all.slice(idx + 1, idx + 1 + Math.max(LOWER_AHEAD, LOWER_AHEAD_MS / speed));
+    const firstMissing = nextBars.findIndex(({ t }) => !this.sub.has(t));
+    const bars = firstMissing < 0 ? [] : all.slice(idx + 1 + firstMissing, idx + 1 + firstMissing + LOWER_AT_ONCE);
     const [first, last] = [bars[0], bars.at(-1)];
     if (!first || !last) return;
 
@@ -113,11 +113,11 @@ export class ReplayDataLoader {
     const lower = await candles.direct(this.inst, this.subTf, first.t, to).catch(() => []);
     this.subBusy = false;
     if (this.dropped) return;
-    for (const played of this.sub.keys())
-      if (played < this.tape.t && played < (this.tape.next?.t ?? 0)) this.sub.delete(played);
+    for (const barTime of this.sub.keys())
+      if (barTime < this.tape.t && barTime < (this.tape.next?.t ?? 0)) this.sub.delete(barTime);
     bars.forEach(({ t }, i) => {
-      const inside = lower.slice(countPointsBefore(lower, t), countPointsBefore(lower, bars[i + 1]?.t ?? to));
-      this.sub.set(t, inside.length > 1 ? inside : null);
+      const candlesOfBar = lower.slice(countPointsBefore(lower, t), countPointsBefore(lower, bars[i + 1]?.t ?? to));
+      this.sub.set(t, candlesOfBar.length > 1 ? candlesOfBar : null);
     });
     this.subOk ||= lower.length > 0;
     this.subFail = lower.length > 0 ? 0 : this.subFail + 1;

@@ -29,10 +29,10 @@ const FIRST_SPEED = 1000;
  * Returns the account of the next replay. It has the deposit, leverage and margin mode of the previous one, but none of
  * its trades.
  */
-function accountAfter(old: Account | undefined): Account {
-  if (!old?.funded()) return old ?? newAccount();
-  const account = newAccount(old.paidIn());
-  account.setMargin(old.lev(), old.mode());
+function accountAfter(oldAccount: Account | undefined): Account {
+  if (!oldAccount?.funded()) return oldAccount ?? newAccount();
+  const account = newAccount(oldAccount.paidIn());
+  account.setMargin(oldAccount.lev(), oldAccount.mode());
   return account;
 }
 
@@ -75,14 +75,14 @@ export class Player implements ReplayPlayer, AssetChartExtension {
         this.session && openSpeedMenu(button, this.session.speed, (speed) => this.setSpeed(speed)),
     });
     host.addEventListener('pointerdown', () => this.active && focusReplayKeys(widget), { signal, capture: true });
-    const leave = (): void => {
+    const saveResult = (): void => {
       const result = resultOf(this.session);
       if (result) saveResultForReload(result.text);
     };
-    addEventListener('pagehide', leave, { signal });
+    addEventListener('pagehide', saveResult, { signal });
     // The control bar shows the position, which can change while the replay is paused.
-    const unlisten = on((account) => account === this.session?.acct && this.refresh());
-    signal.addEventListener('abort', unlisten);
+    const unsubscribe = on((account) => account === this.session?.acct && this.refresh());
+    signal.addEventListener('abort', unsubscribe);
   }
 
   private get active(): boolean {
@@ -109,31 +109,31 @@ export class Player implements ReplayPlayer, AssetChartExtension {
     this.refresh();
   }
 
-  at(moment: number, bars: readonly Candle[]): void {
-    const { widget, session: old } = this;
-    const idx = Math.max(0, findIndexAtTime(bars, moment));
-    if (idx >= bars.length - 1) {
+  at(time: number, bars: readonly Candle[]): void {
+    const { widget, session: oldSession } = this;
+    const startIndex = Math.max(0, findIndexAtTime(bars, time));
+    if (startIndex >= bars.length - 1) {
       toast(T('После этого бара нет истории — выберите бар левее'), 'err');
       return this.pick();
     }
     // While candles of another timeframe load, the chart still shows those of the previous replay.
-    const readAt = old?.tape.readAt ?? Date.now();
-    const tape = new ReplayTape(bars.map(copyBar), idx, old?.tf ?? widget.state.tf, readAt);
-    const loadedTo = old?.supply.loadedTo ?? Infinity;
-    if (old) tape.addNewer(old.tape.all, readAt);
-    old?.end();
+    const readAt = oldSession?.tape.readAt ?? Date.now();
+    const replayCandles = new ReplayTape(bars.map(copyBar), startIndex, oldSession?.tf ?? widget.state.tf, readAt);
+    const loadedTo = oldSession?.supply.loadedTo ?? Infinity;
+    if (oldSession) replayCandles.addNewer(oldSession.tape.all, readAt);
+    oldSession?.end();
     widget.chart.cancelPick();
     widget.replay = this.session = new ReplaySession(
       widget,
-      tape,
-      accountAfter(old?.acct),
-      old?.speed ?? FIRST_SPEED,
+      replayCandles,
+      accountAfter(oldSession?.acct),
+      oldSession?.speed ?? FIRST_SPEED,
       loadedTo,
     );
     widget.pauseFeeds();
     focusReplayKeys(widget);
     this.session.show();
-    if (old) widget.ct?.fresh();
+    if (oldSession) widget.ct?.fresh();
   }
 
   private random(): void {
@@ -204,11 +204,11 @@ export class Player implements ReplayPlayer, AssetChartExtension {
     const { widget } = this;
     const { host, opts, ct } = widget;
     const replaying = this.session !== null;
-    const turned = replaying !== this.told.replaying;
+    const isToggled = replaying !== this.told.replaying;
     this.told = { replaying, state };
     host.classList.toggle('replaying', replaying);
     $('[data-areplay]', host)?.setAttribute('aria-pressed', String(this.active));
-    if (turned) {
+    if (isToggled) {
       ct?.fresh();
       widget.setTrade(opts.trade?.() ?? false);
     } else ct?.refresh();

@@ -26,13 +26,15 @@ const seconds = (speed: number): string => T('{n} с', { n: num(speed / 1000, sp
 
 export function openSpeedMenu(button: HTMLElement, speed: number, onPick: (speed: number) => void): void {
   haptic();
-  const items = SPEEDS.map((one) => [String(one), T('{t} на бар', { t: seconds(one) })] as const);
+  const items = SPEEDS.map(
+    (speedChoice) => [String(speedChoice), T('{t} на бар', { t: seconds(speedChoice) })] as const,
+  );
   menu(button, items, String(speed), (value) => onPick(Number(value)));
 }
 
-function button(action: string, tip: string, picture: MarkupPart, label?: string): Markup {
-  const words = label && html`<span class="${picture && 'rp-word'}">${label}</span>`;
-  return html`<button type="button" data-rp="${action}" title="${tip}" aria-label="${tip}">${picture}${words}</button>`;
+function button(action: string, tooltip: string, buttonIcon: MarkupPart, label?: string): Markup {
+  const words = label && html`<span class="${buttonIcon && 'rp-word'}">${label}</span>`;
+  return html`<button type="button" data-rp="${action}" title="${tooltip}" aria-label="${tooltip}">${buttonIcon}${words}</button>`;
 }
 
 function layout(): Markup {
@@ -58,9 +60,9 @@ function layout(): Markup {
 function resultOf(session: ReplaySession, key: string): Markup {
   const { pnl } = session.acct.summary(() => session.price());
   const qty = session.acct.position(key)?.qty;
-  const held = qty && `${qty > 0 ? T('Лонг') : T('Шорт')} ${fmtQty(Math.abs(qty))} · `;
+  const positionText = qty && `${qty > 0 ? T('Лонг') : T('Шорт')} ${fmtQty(Math.abs(qty))} · `;
   const text = formatMoney(pnl, 'USD', { sign: true });
-  return html`${held}<b class="${signClass(getFormattedNumberSign(text))}">${text}</b>`;
+  return html`${positionText}<b class="${signClass(getFormattedNumberSign(text))}">${text}</b>`;
 }
 
 export class ReplayBar {

@@ -69,12 +69,12 @@ export class ReplaySession implements Replay {
   }
 
   private newSupply(loadedTo: number): ReplayDataLoader {
-    const supply = new ReplayDataLoader(this.tape, this.widget.inst, loadedTo, () => {
+    const dataLoader = new ReplayDataLoader(this.tape, this.widget.inst, loadedTo, () => {
       this.widget.footSource();
       if (this.steps > 0) this.walk();
     });
-    supply.stock(this.speed);
-    return supply;
+    dataLoader.stock(this.speed);
+    return dataLoader;
   }
 
   private clock(): { tfMs: number; intraday: boolean; seconds: boolean } {
@@ -95,10 +95,10 @@ export class ReplaySession implements Replay {
    * are shown.
    */
   show(view?: ViewOptions): void {
-    const { widget, tape } = this;
+    const { widget, tape: replayCandles } = this;
     const { chart, fmt } = widget;
-    const points = chart.picking ? tape.all.map(copyBar) : tape.shown();
-    const from = tape.all[Math.max(0, tape.idx - BARS_IN_VIEW)]?.t ?? 0;
+    const points = chart.picking ? replayCandles.all.map(copyBar) : replayCandles.shown();
+    const from = replayCandles.all[Math.max(0, replayCandles.idx - BARS_IN_VIEW)]?.t ?? 0;
     chart.set(
       { points, ...this.clock(), fmt, priceAxis: true, refLines: widget.refLines() },
       view ?? { range: { from } },
@@ -114,20 +114,20 @@ export class ReplaySession implements Replay {
   }
 
   cut(candles: readonly Candle[], loadedTo: number): void {
-    const { widget, tape } = this;
+    const { widget, tape: replayCandles } = this;
     const sameMarket = widget.inst.key === this.supply.inst.key;
-    if (widget.state.tf === tape.tf && sameMarket) {
+    if (widget.state.tf === replayCandles.tf && sameMarket) {
       // The same timeframe was loaded again. Only older and newer candles are added.
-      tape.addOlder(widget.chart.points());
-      if (candles.some(({ t }) => t === tape.all[0]?.t)) tape.addOlder(candles);
-      if (candles.some(({ t }) => t === tape.all.at(-1)?.t)) tape.addNewer(candles, Date.now());
+      replayCandles.addOlder(widget.chart.points());
+      if (candles.some(({ t }) => t === replayCandles.all[0]?.t)) replayCandles.addOlder(candles);
+      if (candles.some(({ t }) => t === replayCandles.all.at(-1)?.t)) replayCandles.addNewer(candles, Date.now());
       return this.show({ keepView: true });
     }
     // Prices differ between exchanges. Changing the exchange with an open position would make an unfair profit or loss.
     if (!sameMarket && this.acct.positions().length + this.acct.openOrders().length > 0)
       return this.turnBack(T('Сначала закройте позицию и отмените ордера'));
-    if (this.playing && tape.anim) this.form('rest');
-    if (!tape.switchTimeframe(candles, widget.state.tf, Date.now())) return this.turnBack();
+    if (this.playing && replayCandles.anim) this.form('rest');
+    if (!replayCandles.switchTimeframe(candles, widget.state.tf, Date.now())) return this.turnBack();
     this.supply.drop();
     this.venue = widget.source.venue;
     this.supply = this.newSupply(loadedTo);
@@ -164,20 +164,20 @@ export class ReplaySession implements Replay {
    * candles, the replay stops.
    */
   private ready(): boolean {
-    const { tape, widget, supply } = this;
-    const { next, anim } = tape;
+    const { tape: replayCandles, widget, supply: dataLoader } = this;
+    const { next, anim } = replayCandles;
     if (anim) return this.settled();
-    const { failed } = supply;
-    supply.stock(this.speed);
+    const { failed } = dataLoader;
+    dataLoader.stock(this.speed);
     if (!next) {
-      if (supply.loadedTo === Infinity) toast(T('Симулятор дошёл до последнего бара'));
+      if (dataLoader.loadedTo === Infinity) toast(T('Симулятор дошёл до последнего бара'));
       else if (failed) toast(T('Нет данных'), 'err');
-      if (supply.loadedTo === Infinity || failed) this.play(false);
+      if (dataLoader.loadedTo === Infinity || failed) this.play(false);
       return false;
     }
-    tape.open(next, this.move);
+    replayCandles.open(next, this.move);
     this.drawLast();
-    attempt('replay open', () => widget.onReplayOpen?.(copyBar(next), tape.idx + 1));
+    attempt('replay open', () => widget.onReplayOpen?.(copyBar(next), replayCandles.idx + 1));
     return this.settled();
   }
 
@@ -192,16 +192,16 @@ export class ReplaySession implements Replay {
    * Continues the current candle by one tick, to its end ("whole"), or to the next price that exists in every timeframe
    * ("rest").
    */
-  private form(way: 'tick' | 'whole' | 'rest'): void {
-    const { tape, widget } = this;
-    const { next } = tape;
+  private form(amount: 'tick' | 'whole' | 'rest'): void {
+    const { tape: replayCandles, widget } = this;
+    const { next } = replayCandles;
     if (!next) return;
-    const tick = (): void => tape.advance(this.supply.getLowerCandles(next), this.speed, this.move);
-    if (way === 'rest') tape.rest(this.move);
+    const tick = (): void => replayCandles.advance(this.supply.getLowerCandles(next), this.speed, this.move);
+    if (amount === 'rest') replayCandles.rest(this.move);
     else tick();
-    if (way === 'whole') while (tape.anim) tick();
+    if (amount === 'whole') while (replayCandles.anim) tick();
     this.drawLast();
-    if (!tape.anim) attempt('replay bar', () => widget.onReplayBar?.(copyBar(next), tape.idx));
+    if (!replayCandles.anim) attempt('replay bar', () => widget.onReplayBar?.(copyBar(next), replayCandles.idx));
     widget.replayUi();
     widget.ct?.refresh();
   }
@@ -227,21 +227,21 @@ export class ReplaySession implements Replay {
     if (this.steps > 0) this.timer = setTimeout(() => this.walk(), WAIT_MS);
   }
 
-  private tellHost(rest: number): void {
-    if (performance.now() - this.toldAt < rest) return;
+  private tellHost(minInterval: number): void {
+    if (performance.now() - this.toldAt < minInterval) return;
     this.toldAt = performance.now();
     this.widget.opts.onTrade?.(this.widget);
   }
 
   private run(): void {
-    let wait = WAIT_MS;
+    let delay = WAIT_MS;
     if (!document.hidden && this.ready()) {
       const { anim } = this.tape;
       this.form('tick');
       this.tellHost(HOST_TOLD_EVERY);
-      wait = Math.max(SHORTEST_TICK, this.speed / (anim?.ticks.length || 1));
+      delay = Math.max(SHORTEST_TICK, this.speed / (anim?.ticks.length || 1));
     }
-    if (this.playing) this.runIn(wait);
+    if (this.playing) this.runIn(delay);
   }
 
   private runIn(ms: number): void {
@@ -251,9 +251,9 @@ export class ReplaySession implements Replay {
 
   play(on: boolean): void {
     const { chart } = this.widget;
-    const stops = this.playing && !on && this.tape.anim !== null;
+    const isStopping = this.playing && !on && this.tape.anim !== null;
     this.pause();
-    if (stops) this.form('rest');
+    if (isStopping) this.form('rest');
     if (on && !chart.picking) {
       this.playing = true;
       chart.opts.liveMs = PLAYING_LIVE_MS;

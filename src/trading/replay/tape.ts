@@ -118,11 +118,11 @@ export class ReplayTape {
   addNewer(bars: readonly Candle[], readAt: number): void {
     const last = this.all.at(-1)?.t ?? 0;
     const isPlayed = this.idx + (this.anim ? 1 : 0) >= this.all.length - 1;
-    const again = isPlayed ? undefined : bars.find(({ t }) => t === last);
+    const updatedLast = isPlayed ? undefined : bars.find(({ t }) => t === last);
     const newer = bars.filter(({ t }) => t > last);
-    if (!again && newer.length === 0) return;
-    if (again) this.all.pop();
-    this.all.push(...[again ?? [], newer].flat().map(copyBar));
+    if (!updatedLast && newer.length === 0) return;
+    if (updatedLast) this.all.pop();
+    this.all.push(...[updatedLast ?? [], newer].flat().map(copyBar));
     this.readAt = readAt;
   }
 
@@ -130,7 +130,7 @@ export class ReplayTape {
    * Opens a candle. The market may have jumped since the last close, so the account gets the open as a separate price,
    * with no prices between.
    */
-  open(whole: Candle, move: OnPriceMove): void {
+  open(whole: Candle, onPriceMove: OnPriceMove): void {
     const { t, o, v } = whole;
     this.anim = {
       whole,
@@ -146,7 +146,7 @@ export class ReplayTape {
     this.t = Math.max(this.t, t);
     this.moment = Math.max(this.moment, t);
     this.price = o;
-    move(o, o, t);
+    onPriceMove(o, o, t);
   }
 
   /**
@@ -156,11 +156,12 @@ export class ReplayTape {
   private restOf({ whole, bar, since }: Forming, lower: readonly Candle[] | null): number[] {
     const rest = { t: since, o: bar.c, c: whole.c, h: Math.max(bar.c, whole.c), l: Math.min(bar.c, whole.c) };
     const played = countPointsBefore(lower ?? [], since);
-    const ahead = lower?.slice(played);
-    for (const one of lower?.slice(0, Math.max(0, played - 1)) ?? []) widen(bar, one);
-    for (const one of ahead ?? []) widen(rest, { h: Math.min(one.h, whole.h), l: Math.max(one.l, whole.l) });
+    const laterCandles = lower?.slice(played);
+    for (const candle of lower?.slice(0, Math.max(0, played - 1)) ?? []) widen(bar, candle);
+    for (const candle of laterCandles ?? [])
+      widen(rest, { h: Math.min(candle.h, whole.h), l: Math.max(candle.l, whole.l) });
     if (!lower) widen(rest, { h: whole.h > bar.h ? whole.h : rest.h, l: whole.l < bar.l ? whole.l : rest.l });
-    return barPath(rest, ahead);
+    return barPath(rest, laterCandles);
   }
 
   /**
@@ -168,48 +169,52 @@ export class ReplayTape {
    * price at the same time. If the replay stopped at a high or low, a change to minutes would reveal where the price
    * goes next.
    */
-  rest(move: OnPriceMove): void {
-    const { anim } = this;
-    if (!anim || anim.at === 0 || anim.along.length < 2) return;
-    this.follow(anim, Math.min(anim.path.length - 1, anim.at + CORNERS - 1 - (anim.at % CORNERS)), move);
+  rest(onPriceMove: OnPriceMove): void {
+    const { anim: formingCandle } = this;
+    if (!formingCandle || formingCandle.at === 0 || formingCandle.along.length < 2) return;
+    this.follow(
+      formingCandle,
+      Math.min(formingCandle.path.length - 1, formingCandle.at + CORNERS - 1 - (formingCandle.at % CORNERS)),
+      onPriceMove,
+    );
   }
 
   /**
    * Plays one tick of the current candle. The speed only determines how many prices a tick has. Every price is passed
    * on, always with the same time.
    */
-  advance(lower: readonly Candle[] | null, speed: number, move: OnPriceMove): void {
-    const { anim } = this;
-    if (!anim) return;
-    const { whole, since } = anim;
-    if (anim.path.length === 0) {
-      anim.path = since > whole.t ? this.restOf(anim, lower) : barPath(whole, lower);
-      anim.lower = lower ?? [];
-      anim.along = anim.lower.slice(countPointsBefore(anim.lower, since));
-      anim.ticks = barTicks(anim.path, Math.max(2, Math.round(speed / TICK_MS)));
+  advance(lowerCandles: readonly Candle[] | null, speed: number, onPriceMove: OnPriceMove): void {
+    const { anim: formingCandle } = this;
+    if (!formingCandle) return;
+    const { whole, since } = formingCandle;
+    if (formingCandle.path.length === 0) {
+      formingCandle.path = since > whole.t ? this.restOf(formingCandle, lowerCandles) : barPath(whole, lowerCandles);
+      formingCandle.lower = lowerCandles ?? [];
+      formingCandle.along = formingCandle.lower.slice(countPointsBefore(formingCandle.lower, since));
+      formingCandle.ticks = barTicks(formingCandle.path, Math.max(2, Math.round(speed / TICK_MS)));
     }
-    this.follow(anim, anim.ticks[anim.k++]?.last ?? 0, move);
+    this.follow(formingCandle, formingCandle.ticks[formingCandle.k++]?.last ?? 0, onPriceMove);
   }
 
-  private follow(anim: Forming, last: number, move: OnPriceMove): void {
-    const { whole, bar, since } = anim;
+  private follow(formingCandle: Forming, last: number, onPriceMove: OnPriceMove): void {
+    const { whole, bar, since } = formingCandle;
     const barEnd = getCandleEnd(whole.t, this.tf);
     const end = Math.max(since, Math.min(barEnd, this.readAt));
-    for (let index = anim.at + 1; index <= last; index++) {
-      const [from, to] = [this.price, anim.path[index] ?? this.price];
-      const elapsed = Math.round(timeAt(anim, index, barEnd, end)) - since;
+    for (let index = formingCandle.at + 1; index <= last; index++) {
+      const [from, to] = [this.price, formingCandle.path[index] ?? this.price];
+      const elapsed = Math.round(timeAt(formingCandle, index, barEnd, end)) - since;
       this.moment = Math.max(this.moment, since + elapsed);
       this.price = bar.c = to;
       widen(bar, { h: to, l: to });
-      move(from, to, since + Math.min(elapsed, Math.floor((end - since) * WITHIN_BAR)));
+      onPriceMove(from, to, since + Math.min(elapsed, Math.floor((end - since) * WITHIN_BAR)));
     }
-    anim.at = Math.max(anim.at, last);
+    formingCandle.at = Math.max(formingCandle.at, last);
     // The volume includes only finished candles of the lower timeframe. Otherwise it would reveal how much is traded in
     // the rest of the candle.
-    const length = lengthOfOne(anim.lower, barEnd);
-    const ended = anim.lower.filter(({ t }) => t + length <= this.moment);
-    bar.v = anim.lower.length > 0 ? volumeOf(ended) : null;
-    if (anim.at < anim.path.length - 1) return;
+    const length = lengthOfOne(formingCandle.lower, barEnd);
+    const ended = formingCandle.lower.filter(({ t }) => t + length <= this.moment);
+    bar.v = formingCandle.lower.length > 0 ? volumeOf(ended) : null;
+    if (formingCandle.at < formingCandle.path.length - 1) return;
     this.idx++;
     this.anim = null;
   }
@@ -220,27 +225,29 @@ export class ReplayTape {
    */
   switchTimeframe(bars: readonly Candle[], tf: ChartTimeframe, readAt: number): boolean {
     const { moment, price } = this;
-    const begun = countPointsBefore(bars, moment);
-    const latest = bars[begun - 1];
+    const startedCount = countPointsBefore(bars, moment);
+    const latest = bars[startedCount - 1];
     if (!latest) return false;
-    const seen = this.shown();
+    const shownCandles = this.shown();
     const seenTf = this.tf;
     const ended = getCandleEnd(latest.t, tf) <= moment;
-    Object.assign(this, { all: bars.map(copyBar), idx: begun - (ended ? 1 : 2), tf, readAt, anim: null });
+    Object.assign(this, { all: bars.map(copyBar), idx: startedCount - (ended ? 1 : 2), tf, readAt, anim: null });
     this.t = Math.max(this.t, latest.t);
     if (ended) return true;
 
     const { t, o } = latest;
-    const inside = seen.filter((one) => one.t >= t && getCandleEnd(one.t, seenTf) <= getCandleEnd(t, tf));
+    const finishedCandles = shownCandles.filter(
+      (candle) => candle.t >= t && getCandleEnd(candle.t, seenTf) <= getCandleEnd(t, tf),
+    );
     const bar = {
       t,
       o,
       h: Math.max(o, price),
       l: Math.min(o, price),
       c: price,
-      v: inside.length > 0 ? volumeOf(inside) : null,
+      v: finishedCandles.length > 0 ? volumeOf(finishedCandles) : null,
     };
-    for (const one of inside) widen(bar, one);
+    for (const candle of finishedCandles) widen(bar, candle);
     this.anim = { whole: copyBar(latest), bar, since: moment, path: [], lower: [], along: [], ticks: [], k: 0, at: 0 };
     return true;
   }

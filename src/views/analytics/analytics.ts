@@ -49,13 +49,13 @@ function rebuildCard(id: string): void {
   shown?.slots.find(({ card }) => card.id === id)?.fill(ctx());
 }
 
-function slotOf(inside: Element | null): CardSlot | undefined {
-  return shown?.slots.find(({ el }) => el.contains(inside));
+function slotOf(element: Element | null): CardSlot | undefined {
+  return shown?.slots.find(({ el }) => el.contains(element));
 }
 
 /** Runs the action for every card. An error in one card doesn't stop the others. */
-function eachSlot(step: (slot: CardSlot) => unknown): void {
-  for (const slot of shown?.slots ?? []) attempt(slot.card.id, () => step(slot));
+function eachSlot(action: (slot: CardSlot) => unknown): void {
+  for (const slot of shown?.slots ?? []) attempt(slot.card.id, () => action(slot));
 }
 
 function buildNext(screen: Shown, count: number): void {
@@ -89,22 +89,22 @@ function markEnds(list: HTMLElement): void {
  * Swaps a card with its neighbour. The neighbour's element is the one that moves in the page, because the pressed
  * button would lose the focus otherwise.
  */
-function moveCard(arrow: Element, up: boolean): void {
+function moveCard(arrow: Element, isMovingUp: boolean): void {
   const slot = slotOf(arrow);
-  const other = slot && slotOf(up ? slot.el.previousElementSibling : slot.el.nextElementSibling);
+  const other = slot && slotOf(isMovingUp ? slot.el.previousElementSibling : slot.el.nextElementSibling);
   if (!slot || !other) return;
   swapCards(slot.card.id, other.card.id);
-  if (up) slot.el.after(other.el);
+  if (isMovingUp) slot.el.after(other.el);
   else slot.el.before(other.el);
   if (shown) markEnds(shown.list);
   haptic();
   slot.el.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
 }
 
-function pickUp(screen: Shown, press: PointerEvent): void {
-  const slot = slotOf((press.target as Element).closest('.drag-handle'));
-  if (!slot || screen.dragging || press.button !== 0) return;
-  screen.dragging = startDrag(press, {
+function pickUp(screen: Shown, event: PointerEvent): void {
+  const slot = slotOf((event.target as Element).closest('.drag-handle'));
+  if (!slot || screen.dragging || event.button !== 0) return;
+  screen.dragging = startDrag(event, {
     card: slot.el,
     list: screen.list,
     view: screen.host,
@@ -129,8 +129,8 @@ function render(host: HTMLElement): void {
   markEnds(list);
   const screen: Shown = { host, list, slots, context: ctx(), life: new AbortController(), lastBuild: Date.now() };
   shown = screen;
-  const unwatch = QZ.on('days:closed', () => (screen.outdated = true));
-  screen.life.signal.addEventListener('abort', unwatch);
+  const unsubscribe = QZ.on('days:closed', () => (screen.outdated = true));
+  screen.life.signal.addEventListener('abort', unsubscribe);
   host.addEventListener('pointerdown', (press) => pickUp(screen, press));
   handleButtonClicks(host, screen.life.signal, {
     configure: () => configure(rerender),
@@ -156,13 +156,13 @@ function unpriced(view: LiveView | null): number {
 function update(live: LiveView): void {
   if (!shown) return;
   // The cards were built before the first prices arrived, so today's figures were only estimates.
-  const guessed = unpriced(live) < unpriced(shown.context.live);
-  if (!shown.dragging && (guessed || shown.outdated)) return rerender();
+  const hasNewLivePrices = unpriced(live) < unpriced(shown.context.live);
+  if (!shown.dragging && (hasNewLivePrices || shown.outdated)) return rerender();
   eachSlot(({ built }) => built.live?.(live));
   if (shown.dragging || !isOlderThan(shown.lastBuild, REFRESH_EVERY)) return;
   shown.lastBuild = Date.now();
-  const context = ctx();
-  eachSlot(({ built }) => built.refresh?.(context));
+  const data = ctx();
+  eachSlot(({ built }) => built.refresh?.(data));
   const { list } = shown;
   requestAnimationFrame(() => fitAll(list));
 }

@@ -57,44 +57,44 @@ function figure(action: Markup, label: string, text: string, cls = ''): Markup {
 
 function head(rows: readonly AssetRow[], live: LiveView): Markup {
   const totals = vc.assetTotals(rows, live);
-  const day = dayText(totals, live);
+  const dayChange = dayText(totals, live);
   return html`${figure(html`data-cur`, T('Стоимость активов'), vc.money(totals.v, live))}
-    ${figure(html`data-daymode`, T('Изменение за день'), day, signClass(getFormattedNumberSign(day)))}`;
+    ${figure(html`data-daymode`, T('Изменение за день'), dayChange, signClass(getFormattedNumberSign(dayChange)))}`;
 }
 
-function groups(rows: readonly AssetRow[], all: readonly AssetRow[], dir: string, live: LiveView): Markup {
-  const total = sum(all, ({ v }) => v);
+function groups(rows: readonly AssetRow[], allRows: readonly AssetRow[], direction: string, live: LiveView): Markup {
+  const total = sum(allRows, ({ v }) => v);
   return vc.groupedBlock(
-    groupByCategory(rows, dir).map(({ cat, worth, rows: members }) => ({
+    groupByCategory(rows, direction).map(({ cat: category, worth: value, rows: members }) => ({
       rows: members,
-      head: html`<span class="grp-n">${colorSwatch(sanitizeColor(engine.catColor(cat)))}<span class="ell">${T(cat)}</span>
-      <b class="num">${vc.money(worth, live)}</b><span class="num">${pct(total ? worth / total : 0, 1, false)}</span></span>`,
+      head: html`<span class="grp-n">${colorSwatch(sanitizeColor(engine.catColor(category)))}<span class="ell">${T(category)}</span>
+      <b class="num">${vc.money(value, live)}</b><span class="num">${pct(total ? value / total : 0, 1, false)}</span></span>`,
     })),
     live,
     sight?.later,
   );
 }
 
-function list(all: readonly AssetRow[], live: LiveView): Markup {
+function list(allRows: readonly AssetRow[], live: LiveView): Markup {
   const sort = getFigureSort();
-  const rows = query ? searchAssetRows(all, query) : all;
+  const rows = query ? searchAssetRows(allRows, query) : allRows;
   if (rows.length === 0) return nothing(T('Ничего не найдено'));
-  if (sort?.group) return groups(rows, all, sort.dir, live);
-  return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(all, live), sight?.later);
+  if (sort?.group) return groups(rows, allRows, sort.dir, live);
+  return vc.assetsBlock(rows, live, null, null, query ? null : vc.assetTotals(allRows, live), sight?.later);
 }
 
 function update(live: LiveView): void {
-  const place = shown && $('#as-list', shown);
+  const listElement = shown && $('#as-list', shown);
   const sort = getFigureSort();
-  if (!shown || !place || !sort) return;
+  if (!shown || !listElement || !sort) return;
   $('.as-tools', shown)?.removeAttribute('hidden');
-  const bar = $('#as-sort', shown);
-  if (renew(bar, vc.sortBar(sort))) vc.centerSort(bar);
+  const sortBar = $('#as-sort', shown);
+  if (renew(sortBar, vc.sortBar(sort))) vc.centerSort(sortBar);
   const rows = vc.assetRowsSorted(live, vc.rowsOfDay(live));
   renew($('#as-head', shown), head(rows, live));
   renew($('#as-splits', shown), html`${rows.map(({ asset }) => renderSplitNotice(asset))}`);
-  renew(place, list(rows, live));
-  sight?.draw(place);
+  renew(listElement, list(rows, live));
+  sight?.draw(listElement);
   const staking = QZ.staking?.cardHtml();
   if (staking) renew($('#as-staking', shown), staking);
   // Texts are fitted in the next frame, which computes the layout anyway.
@@ -136,8 +136,8 @@ views['assets'] = {
     if (card) vc.bindSort(card, refresh);
     if (app.live) update(app.live);
     else {
-      const how = isLocked() ? getLockReason() : T('Добавьте первый актив кнопкой «Актив» выше.');
-      renew($('#as-list', host), nothing(T('Активов пока нет'), how));
+      const hint = isLocked() ? getLockReason() : T('Добавьте первый актив кнопкой «Актив» выше.');
+      renew($('#as-list', host), nothing(T('Активов пока нет'), hint));
     }
   },
   update,

@@ -11,11 +11,11 @@ import { CoinSearch } from '../../market/exchanges/find-coins';
  * common names.
  */
 export function searchAssetRows(rows: readonly AssetRow[], query: string): AssetRow[] {
-  const wanted = normalizeForSearch(query);
+  const normalizedQuery = normalizeForSearch(query);
   const coins = new CoinSearch(query);
   return rows.filter(
-    ({ asset, cat }) =>
-      normalizeForSearch([asset.ticker, asset.name, T(cat)].join(' ')).includes(wanted) ||
+    ({ asset, cat: category }) =>
+      normalizeForSearch([asset.ticker, asset.name, T(category)].join(' ')).includes(normalizedQuery) ||
       (!engine.isTv(asset) && coins.matchesTicker(asset.ticker)),
   );
 }
@@ -27,11 +27,11 @@ export interface CategoryRows {
 }
 
 /** Groups assets by category, sorted by the category's value. Inside each category the rows keep their order. */
-export function groupByCategory(rows: readonly AssetRow[], dir: string): CategoryRows[] {
-  const found = new Map<string, AssetRow[]>();
-  for (const row of rows) found.set(row.cat, [...(found.get(row.cat) ?? []), row]);
-  const sign = dir === 'asc' ? 1 : -1;
-  return [...found]
-    .map(([cat, members]) => ({ cat, rows: members, worth: sum(members, ({ v }) => v) }))
+export function groupByCategory(rows: readonly AssetRow[], direction: string): CategoryRows[] {
+  const rowsByCategory = new Map<string, AssetRow[]>();
+  for (const row of rows) rowsByCategory.set(row.cat, [...(rowsByCategory.get(row.cat) ?? []), row]);
+  const sign = direction === 'asc' ? 1 : -1;
+  return [...rowsByCategory]
+    .map(([category, members]) => ({ cat: category, rows: members, worth: sum(members, ({ v }) => v) }))
     .toSorted((a, b) => sign * (a.worth - b.worth));
 }

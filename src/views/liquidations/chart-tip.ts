@@ -13,15 +13,15 @@ import { fmtDate } from '../../foundation/time/date-text';
 
 const utcDay = (ms: number): string => fmtDate(new Date(ms).toISOString().slice(0, 10));
 
-function timeSpan(t: number, step: number): string {
-  if (step < DAY) return `${when(t)}–${fmtTime(t + step, false)}`;
-  return step > DAY ? `${utcDay(t)} – ${utcDay(t + step - 1)}` : utcDay(t);
+function timeSpan(columnStart: number, columnMs: number): string {
+  if (columnMs < DAY) return `${when(columnStart)}–${fmtTime(columnStart + columnMs, false)}`;
+  return columnMs > DAY ? `${utcDay(columnStart)} – ${utcDay(columnStart + columnMs - 1)}` : utcDay(columnStart);
 }
 
-const line = (label: string, size: number, cls = ''): Markup =>
-  html`<p><span>${label}</span><b class="num ${cls}">${liq.usd(size)}</b></p>`;
+const line = (label: string, size: number, className = ''): Markup =>
+  html`<p><span>${label}</span><b class="num ${className}">${liq.usd(size)}</b></p>`;
 
-function content({ t, long, short, ex }: TimeColumn, step: number): Markup {
+function content({ t: columnStart, long, short, ex }: TimeColumn, columnMs: number): Markup {
   const total = long + short;
   const exchanges = ex
     .toSorted((a, b) => b[2] + b[3] - a[2] - a[3])
@@ -33,21 +33,21 @@ function content({ t, long, short, ex }: TimeColumn, step: number): Markup {
     ex.length > 0
       ? html`<table class="num"><tbody>${exchanges}</tbody></table>`
       : total === 0 && html`<p>${T('Ликвидаций нет')}</p>`;
-  return html`<b>${timeSpan(t, step)}</b>${line(T('Всего'), total)}${line(T('Лонги'), long, 'neg')}${line(T('Шорты'), short, 'pos')}${parts}`;
+  return html`<b>${timeSpan(columnStart, columnMs)}</b>${line(T('Всего'), total)}${line(T('Лонги'), long, 'neg')}${line(T('Шорты'), short, 'pos')}${parts}`;
 }
 
 /** Shows the tooltip to the right of the column, or to its left where it would cover the price scale. */
 export function positionChartTooltip(
-  tip: HTMLElement | null,
+  tooltip: HTMLElement | null,
   { cross, layout }: Chart<Value>,
   data: LiquidationColumns | null,
 ): void {
-  if (!tip) return;
+  if (!tooltip) return;
   const column = cross && data?.cols[cross.i];
-  tip.hidden = !column;
+  tooltip.hidden = !column;
   if (!cross || !column || !data || !layout) return;
-  setHtml(tip, content(column, data.step));
-  const x = layout.X(cross.i) - layout.slot / 2;
-  const fits = x + 14 + tip.offsetWidth <= layout.w - 70;
-  tip.style.left = `${fits ? x + 14 : Math.max(4, x - 10 - tip.offsetWidth)}px`;
+  setHtml(tooltip, content(column, data.step));
+  const columnLeft = layout.X(cross.i) - layout.slot / 2;
+  const fitsOnRight = columnLeft + 14 + tooltip.offsetWidth <= layout.w - 70;
+  tooltip.style.left = `${fitsOnRight ? columnLeft + 14 : Math.max(4, columnLeft - 10 - tooltip.offsetWidth)}px`;
 }

@@ -33,18 +33,18 @@ const ZOOM_IN = 0.6;
 const REST_MS = 350;
 const AGAIN_MS = 10 * SECOND;
 
-function stepName(step: number): string {
-  if (step >= DAY) return step >= WEEK ? T('неделя') : T('день');
-  return step >= 4 * HOUR ? T('4 часа') : T('час');
+function stepName(columnMs: number): string {
+  if (columnMs >= DAY) return columnMs >= WEEK ? T('неделя') : T('день');
+  return columnMs >= 4 * HOUR ? T('4 часа') : T('час');
 }
 
 const sizeText = (dollars: number): string => usdS(Math.abs(dollars)).replace(/\s\$$/, '');
 
-function tool(attr: Markup, name: string, label: string): Markup {
-  return html`<button type="button" class="icon-btn sm" ${attr} aria-label="${label}" title="${label}">${icon(name)}</button>`;
+function tool(attribute: Markup, name: string, label: string): Markup {
+  return html`<button type="button" class="icon-btn sm" ${attribute} aria-label="${label}" title="${label}">${icon(name)}</button>`;
 }
 
-function layout(step: number | undefined, failed: boolean): Markup {
+function layout(columnMs: number | undefined, hasFailed: boolean): Markup {
   const ranges = choices({ offered: CHART_RANGES, now: () => filt().chart }, 'range');
   const tools = [
     tool(html`data-zoom="${1 / ZOOM_IN}"`, 'minus', T('Уменьшить')),
@@ -52,15 +52,15 @@ function layout(step: number | undefined, failed: boolean): Markup {
     tool(html`data-whole`, 'refresh', T('Весь диапазон')),
   ];
   return html`<div class="card-head mk-head"><h2 class="title">${T('Ликвидации по времени')}</h2><span class="liq-zoom">${tools}</span>${ranges}</div>
-    <div class="liq-plot ${failed && 'failed'}"><div id="liq-columns"></div><div class="bar-tip liq-tip" hidden></div>${failed && renderOfflineNotice()}</div>
+    <div class="liq-plot ${hasFailed && 'failed'}"><div id="liq-columns"></div><div class="bar-tip liq-tip" hidden></div>${hasFailed && renderOfflineNotice()}</div>
     <p class="legend"><span><i class="shorts"></i>${T('шорты')}</span><span><i class="longs"></i>${T('лонги')}</span>
-    <span>${step && T('столбец — {s}', { s: stepName(step) })}</span><span class="hint">${T('Колесо или два пальца — масштаб, перетаскивание — сдвиг')}</span></p>`;
+    <span>${columnMs && T('столбец — {s}', { s: stepName(columnMs) })}</span><span class="hint">${T('Колесо или два пальца — масштаб, перетаскивание — сдвиг')}</span></p>`;
 }
 
 /** Returns the range nearest to the requested one that has at least the minimum width and lies within the limits. */
-function held([a, b]: Span, [lo, hi]: Span): Span {
-  const width = Math.min(hi - lo, Math.max(NARROWEST, b - a));
-  const start = clamp((a + b - width) / 2, lo, hi - width);
+function held([a, b]: Span, [earliestStart, latestEnd]: Span): Span {
+  const width = Math.min(latestEnd - earliestStart, Math.max(NARROWEST, b - a));
+  const start = clamp((a + b - width) / 2, earliestStart, latestEnd - width);
   return [start, start + width];
 }
 
@@ -107,8 +107,8 @@ export class LiqChart {
     void this.load(getRangeStart(filt().chart, this.data?.since), Date.now());
   }
 
-  private drawCard(failed = false): void {
-    renew(this.card, layout(this.data?.step, failed));
+  private drawCard(hasFailed = false): void {
+    renew(this.card, layout(this.data?.step, hasFailed));
   }
 
   private async load(from: number, to: number): Promise<void> {
@@ -121,17 +121,28 @@ export class LiqChart {
     // After a zoom the old columns are still correct. After a change of the filter or range they aren't.
     if (!data && this.view) return;
     if (!data) this.visit.after(AGAIN_MS, () => request === this.request && this.load(from, Date.now()));
-    const guessed = filt().chart === 'all' && !this.data?.since;
+    const hadUnknownStart = filt().chart === 'all' && !this.data?.since;
     this.data = data;
-    if (data?.since && guessed && Math.abs(data.since - from) > 30 * DAY) return this.showRange();
+    if (data?.since && hadUnknownStart && Math.abs(data.since - from) > 30 * DAY) return this.showRange();
     this.show(data);
   }
 
   private show(data: LiquidationColumns | null): void {
-    const { cols = [], step = HOUR } = data ?? {};
-    const byDays = step >= DAY;
-    const points = cols.map(({ t, long, short }) => ({ t: byDays ? toChartDay(t) : t, v: short, under: long }));
-    this.chart.set({ points, mirrored: true, scaleFmt: sizeText, lastBadge: false, tfMs: step, intraday: !byDays });
+    const { cols: columns = [], step: columnMs = HOUR } = data ?? {};
+    const hasDailyColumns = columnMs >= DAY;
+    const points = columns.map(({ t, long, short }) => ({
+      t: hasDailyColumns ? toChartDay(t) : t,
+      v: short,
+      under: long,
+    }));
+    this.chart.set({
+      points,
+      mirrored: true,
+      scaleFmt: sizeText,
+      lastBadge: false,
+      tfMs: columnMs,
+      intraday: !hasDailyColumns,
+    });
     this.drawCard(!data);
     if (this.view) this.setView(this.view);
     else this.fit();
@@ -149,12 +160,12 @@ export class LiqChart {
     this.move([(a + b) / 2 - half, (a + b) / 2 + half]);
   }
 
-  private setView(wanted: Span): void {
+  private setView(requestedRange: Span): void {
     const { chart, data } = this;
     if (!data) return;
-    const hi = Date.now() + data.step;
-    const lo = Math.min(getRangeStart(filt().chart, data.since), data.from, hi - NARROWEST);
-    const [a, b] = (this.view = held(wanted, [lo, hi]));
+    const latestEnd = Date.now() + data.step;
+    const earliestStart = Math.min(getRangeStart(filt().chart, data.since), data.from, latestEnd - NARROWEST);
+    const [a, b] = (this.view = held(requestedRange, [earliestStart, latestEnd]));
     chart.vp = Object.assign(chart.vp ?? {}, { right: (b - data.from) / data.step - 1, bars: (b - a) / data.step });
     this.placed = null;
     chart.render();
@@ -171,8 +182,8 @@ export class LiqChart {
     positionChartTooltip($('.liq-tip', this.card), chart, data);
   }
 
-  private move(wanted: Span): void {
-    this.setView(wanted);
+  private move(requestedRange: Span): void {
+    this.setView(requestedRange);
     clearTimeout(this.rest);
     this.rest = setTimeout(() => this.loadForView(), REST_MS);
   }
@@ -180,8 +191,8 @@ export class LiqChart {
   private loadForView(): void {
     if (!this.view || !this.data) return;
     const [a, b] = this.view;
-    const { step, from, to, since } = this.data;
-    if (stepFor(b - a) === step && a >= from - step && b <= to + 2 * step) return;
+    const { step: columnMs, from, to, since } = this.data;
+    if (stepFor(b - a) === columnMs && a >= from - columnMs && b <= to + 2 * columnMs) return;
     const margin = (b - a) / 2;
     const earliest = Math.min(from, getRangeStart(filt().chart, since));
     void this.load(Math.max(earliest, a - margin), Math.min(Date.now(), b + margin));

@@ -18,19 +18,23 @@ export function renderSideBadge(side: PositionSide): Markup {
   return html`<span class="badge ${side === 'long' ? 'liq-long' : 'liq-short'}">${liq.sideText(side)}</span>`;
 }
 
-function row({ id, at, sym, side, usd, price, ex }: Liquidation, fresh: boolean): Markup {
-  return html`<button type="button" class="row liq-row ${usd >= BIG && 'big'} ${fresh && 'fresh'}" data-liq="${id}" title="${T('Открыть на графике')}">${liq.coinIcon(sym, ex)}
-    <span><span class="row-t"><span class="ell">${sym}</span>${renderSideBadge(side)}</span><span class="row-s ell">${liq.timeOf(at)} · ${liq.exName(ex)}</span></span>
-    <span class="row-r"><b class="num">${liq.usd(usd)}</b><small class="num">${fmtPrice(price)}</small></span></button>`;
+function row(
+  { id, at: time, sym: ticker, side, usd: dollars, price, ex: exchange }: Liquidation,
+  isNew: boolean,
+): Markup {
+  return html`<button type="button" class="row liq-row ${dollars >= BIG && 'big'} ${isNew && 'fresh'}" data-liq="${id}" title="${T('Открыть на графике')}">${liq.coinIcon(ticker, exchange)}
+    <span><span class="row-t"><span class="ell">${ticker}</span>${renderSideBadge(side)}</span><span class="row-s ell">${liq.timeOf(time)} · ${liq.exName(exchange)}</span></span>
+    <span class="row-r"><b class="num">${liq.usd(dollars)}</b><small class="num">${fmtPrice(price)}</small></span></button>`;
 }
 
 /** Adds and removes only the rows that have changed. The other rows keep their images and the focus. */
 function placeRows(list: HTMLElement, { items, fresh }: PagedFeed): void {
-  const wanted = new Set(items.map(({ id }) => `${id}`));
-  for (const shown of $$('[data-liq]', list)) if (!wanted.has(shown.dataset['liq'] ?? '')) shown.remove();
+  const wantedIds = new Set(items.map(({ id }) => `${id}`));
+  for (const rowElement of $$('[data-liq]', list))
+    if (!wantedIds.has(rowElement.dataset['liq'] ?? '')) rowElement.remove();
   items.forEach((item, i) => {
-    const there = list.children[i] ?? null;
-    if (there?.getAttribute('data-liq') !== `${item.id}`) list.insertBefore(el(row(item, i < fresh)), there);
+    const currentRow = list.children[i] ?? null;
+    if (currentRow?.getAttribute('data-liq') !== `${item.id}`) list.insertBefore(el(row(item, i < fresh)), currentRow);
   });
 }
 
@@ -39,28 +43,28 @@ function withoutRows({ failed, busy }: PagedFeed): Markup {
   return busy ? renderMissingData(T('Загрузка…')) : renderMissingData(T('Ликвидаций с этими фильтрами нет'), 'filter');
 }
 
-function pager({ page, pages, total, capped, size, items }: PagedFeed): Markup | false {
+function pager({ page, pages, total, capped: isCountCapped, size, items }: PagedFeed): Markup | false {
   if (total === null || (total === 0 && items.length === 0)) return false;
-  const before = (page - 1) * size;
-  const [a, b] = items.length > 0 ? [before + 1, Math.min(total, before + items.length)] : [0, 0];
+  const countBefore = (page - 1) * size;
+  const [a, b] = items.length > 0 ? [countBefore + 1, Math.min(total, countBefore + items.length)] : [0, 0];
   const count = T('{a}–{b} из {n}', {
     a: num(a, 0),
     b: num(b, 0),
-    n: num(total, 0) + (capped ? '+' : ''),
+    n: num(total, 0) + (isCountCapped ? '+' : ''),
   });
-  return html`<div class="pages">${pageButtons(page - 1, pages, 'page', { next: T('Вперёд'), endless: capped })}
+  return html`<div class="pages">${pageButtons(page - 1, pages, 'page', { next: T('Вперёд'), endless: isCountCapped })}
     <div class="liq-count hint"><span class="num">${count}</span><span>${T('На странице')}</span>${pick('size', `${size}`, [[`${size}`, `${size}`]])}</div></div>`;
 }
 
-export function renderLiquidationFeed(place: HTMLElement, feed: PagedFeed): void {
+export function renderLiquidationFeed(container: HTMLElement, feed: PagedFeed): void {
   const mode = feed.live
     ? html`<i class="dot ${feed.failed ? 'net-off' : 'net-on'}"></i>${T('в реальном времени')}`
     : T('история');
   renew(
-    place,
+    container,
     html`<div class="card-head"><h2 class="title">${T('Лента')}</h2><span class="liq-mode hint">${mode}</span></div>
     <div class="rows"></div><div>${feed.items.length === 0 && withoutRows(feed)}</div><div>${pager(feed)}</div>`,
   );
-  const list = $('.rows', place);
+  const list = $('.rows', container);
   if (list) placeRows(list, feed);
 }

@@ -15,16 +15,16 @@ import {
   readAmountField,
 } from '../markets/kit/form';
 
-function coinList(chosen: string, sum: LiquidationSummary | null): Markup {
-  const known = [...getStoredCoins(), ...(sum?.top ?? []).map(({ sym }) => sym)];
-  const coins = new Set(chosen && !known.includes(chosen) ? [chosen, ...known] : known);
+function coinList(selectedCoin: string, summary: LiquidationSummary | null): Markup {
+  const known = [...getStoredCoins(), ...(summary?.top ?? []).map(({ sym }) => sym)];
+  const coins = new Set(selectedCoin && !known.includes(selectedCoin) ? [selectedCoin, ...known] : known);
   return renderSelectOptions([['', T('Все активы')], ...[...coins].map((sym) => [sym, sym] as const)]);
 }
 
-function content(fields: FormFields, sum: LiquidationSummary | null): Markup {
+function content(fields: FormFields, summary: LiquidationSummary | null): Markup {
   const { sym, ex, side, min, from, to } = filt();
   const exchanges = renderSelectOptions([['', T('Все биржи')], ...liq.EXS]);
-  return html`<div class="two">${fields.select('sym', T('Актив'), coinList(sym, sum), sym)}
+  return html`<div class="two">${fields.select('sym', T('Актив'), coinList(sym, summary), sym)}
       ${fields.select('ex', T('Биржа'), exchanges, ex.length < liq.EXS.length ? ex[0] : '')}</div>
     <div class="two">${fields.select('side', T('Позиция'), renderSideOptions('all'), side)}
       ${fields.amount('min', T('Размер от, $'), min || null, { placeholder: T('любой') })}</div>
@@ -52,10 +52,10 @@ function take(sheet: Sheet): boolean {
 }
 
 /** Opens the filter. `onApply` is called after a change. */
-export function openLiquidationFilter(sum: LiquidationSummary | null, apply: () => void): void {
+export function openLiquidationFilter(summary: LiquidationSummary | null, onApply: () => void): void {
   function finish(sheet: Sheet): void {
     sheet.close();
-    apply();
+    onApply();
   }
 
   function reset(sheet: Sheet): void {
@@ -67,7 +67,7 @@ export function openLiquidationFilter(sum: LiquidationSummary | null, apply: () 
     if (take(sheet)) finish(sheet);
   }
 
-  openFormSheet(T('Фильтры ликвидаций'), (fields) => content(fields, sum), [
+  openFormSheet(T('Фильтры ликвидаций'), (fields) => content(fields, summary), [
     { text: T('Сбросить'), onClick: reset },
     { text: T('Применить'), cls: 'primary', onClick: save },
   ]);

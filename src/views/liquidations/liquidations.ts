@@ -89,10 +89,10 @@ class LiquidationsPage {
     const request = ++this.request;
     this.drawSummary();
     this.visit.after(SUMMARY_EVERY, () => request === this.request && this.loadSummary());
-    const answer = await fetchFilteredSummary(filt()).catch(() => null);
+    const response = await fetchFilteredSummary(filt()).catch(() => null);
     if (request !== this.request) return;
-    if (answer || this.outdated) this.sum = answer;
-    this.failed = !answer;
+    if (response || this.outdated) this.sum = response;
+    this.failed = !response;
     this.outdated = false;
     this.drawSummary();
   }
@@ -125,8 +125,8 @@ class LiquidationsPage {
 
   private pick(name: string, button: HTMLElement): void {
     if (name === 'period')
-      menu(button, PERIODS, filt().h, (h) => {
-        updateLiquidationFilter({ h });
+      menu(button, PERIODS, filt().h, (periodHours) => {
+        updateLiquidationFilter({ h: periodHours });
         this.renewSummary();
       });
     else
@@ -143,8 +143,8 @@ class LiquidationsPage {
 
   private presses(): ClickHandlers {
     return {
-      coin: (sym) => {
-        updateLiquidationFilter({ sym: sym === filt().sym ? '' : sym });
+      coin: (ticker) => {
+        updateLiquidationFilter({ sym: ticker === filt().sym ? '' : ticker });
         this.applyFilter();
       },
       reset: () => {

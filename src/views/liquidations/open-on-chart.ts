@@ -9,21 +9,26 @@ import { fmtPrice } from '../../foundation/text/numbers';
 
 /** Opens the coin's one-minute chart and marks the liquidation with a line. */
 export function openOnChart(
-  one: Omit<Liquidation, 'id'> | null | undefined,
+  liquidation: Omit<Liquidation, 'id'> | null | undefined,
   event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>,
 ): void {
-  if (!one) return;
-  const sym = baseOf(one.sym);
-  const src = ex.is(one.ex) ? one.ex : 'binance';
-  const q = { src, sym: ex.symFor(src, sym, 'USDT'), name: sym };
-  const price = getPricePerCoin(one);
-  setLiqFocus({ ...one, sym, price });
+  if (!liquidation) return;
+  const ticker = baseOf(liquidation.sym);
+  const exchange = ex.is(liquidation.ex) ? liquidation.ex : 'binance';
+  const quote = { src: exchange, sym: ex.symFor(exchange, ticker, 'USDT'), name: ticker };
+  const price = getPricePerCoin(liquidation);
+  setLiqFocus({ ...liquidation, sym: ticker, price });
   toast(
-    [formatLiquidationTitle({ ...one, sym }), exName(one.ex), fmtPrice(price), timeOf(one.at)].join(' · '),
+    [
+      formatLiquidationTitle({ ...liquidation, sym: ticker }),
+      exName(liquidation.ex),
+      fmtPrice(price),
+      timeOf(liquidation.at),
+    ].join(' · '),
     '',
     5000,
   );
   if (QZ.term?.enabled())
-    QZ.term.open({ q, tf: '1m' }, { newTab: Boolean(event?.ctrlKey || event?.metaKey), tf: true });
-  else vc.quoteSheet({ ...q, tf: '1m' });
+    QZ.term.open({ q: quote, tf: '1m' }, { newTab: Boolean(event?.ctrlKey || event?.metaKey), tf: true });
+  else vc.quoteSheet({ ...quote, tf: '1m' });
 }

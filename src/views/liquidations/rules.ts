@@ -27,18 +27,28 @@ export function getLiquidationRules(): StoredAlertRule[] {
   return QZ.alerts?.list().filter(({ type }) => type === 'liq') ?? [];
 }
 
-function content(fields: FormFields, { sym, min = 1e6, side = 'any', ex = 'any' }: Partial<StoredAlertRule>): Markup {
+function content(
+  fields: FormFields,
+  { sym: ticker, min = 1e6, side = 'any', ex = 'any' }: Partial<StoredAlertRule>,
+): Markup {
   const note = T(
     'Приходит на каждую подходящую ликвидацию (несколько за минуту — одним уведомлением). Когда приложение закрыто, Android проверяет ленту в фоне: со «Следить постоянно» — каждые полминуты, без него — раз в несколько минут.',
   );
-  const coin = fields.text('sym', T('Актив'), sym ?? '', 'BTC', html`autocapitalize="characters"`, T('пусто — любой'));
+  const coin = fields.text(
+    'sym',
+    T('Актив'),
+    ticker ?? '',
+    'BTC',
+    html`autocapitalize="characters"`,
+    T('пусто — любой'),
+  );
   const exchange = fields.select('ex', T('Биржа'), renderSelectOptions([['any', T('Все биржи')], ...EXS]), ex || 'any');
   return html`${coin}${fields.amount('min', T('Размер ликвидации от, $'), min || null)}
     <div class="two">${fields.select('side', T('Позиция'), renderSideOptions('any'), side)}${exchange}</div><p class="hint">${describeBackgroundAlerts(note)}</p>`;
 }
 
 /** Opens the form for the alert with this ID, or for a new one. `onChange` is called after it was saved or deleted. */
-export function ruleForm(id?: string | null, done?: () => void): void {
+export function ruleForm(id?: string | null, onChange?: () => void): void {
   const rule = getLiquidationRules().find((one) => one.id === id);
 
   function save(sheet: Sheet): void {
@@ -46,19 +56,19 @@ export function ruleForm(id?: string | null, done?: () => void): void {
     if (!min) return void toast(T('Укажите размер ликвидации'), 'err');
     const side = (['long', 'short'] as const).find((one) => one === readFormField(sheet, 'side')) ?? 'any';
     const coin = readFormField(sheet, 'sym').trim();
-    const sym = parseTickerInput(coin);
+    const ticker = parseTickerInput(coin);
     // An empty coin means any coin, so an invalid one must not be saved as empty.
-    if (coin && !sym) return void toast(T('Укажите тикер'), 'err');
-    const wanted = { sym, min, side, ex: readFormField(sheet, 'ex') || 'any' } as const;
-    QZ.alerts?.saveRule(rule?.id, { type: 'liq', repeat: 'each', ...wanted }, { keepSwitch: true });
+    if (coin && !ticker) return void toast(T('Укажите тикер'), 'err');
+    const conditions = { sym: ticker, min, side, ex: readFormField(sheet, 'ex') || 'any' } as const;
+    QZ.alerts?.saveRule(rule?.id, { type: 'liq', repeat: 'each', ...conditions }, { keepSwitch: true });
     sheet.close();
-    done?.();
+    onChange?.();
   }
 
   function remove(sheet: Sheet): void {
     if (rule) QZ.alerts?.remove(rule.id);
     sheet.close();
-    done?.();
+    onChange?.();
   }
 
   openFormSheet(
@@ -73,9 +83,9 @@ export function ruleForm(id?: string | null, done?: () => void): void {
 
 function row(rule: StoredAlertRule): Markup {
   const text = QZ.alerts?.describe(rule);
-  const fired = rule.lastFired ? T('сработало {t}', { t: relTime(rule.lastFired) }) : T('ещё не срабатывало');
+  const lastFiredText = rule.lastFired ? T('сработало {t}', { t: relTime(rule.lastFired) }) : T('ещё не срабатывало');
   return html`<div class="liq-rule" data-rule="${rule.id}"><span class="op-ic">${icon('zap')}</span>
-    <button type="button"><span class="row-t">${text}</span><span class="row-s">${fired}</span></button>${toggle(rule.enabled, 'switch', text)}</div>`;
+    <button type="button"><span class="row-t">${text}</span><span class="row-s">${lastFiredText}</span></button>${toggle(rule.enabled, 'switch', text)}</div>`;
 }
 
 function list(): Markup {
@@ -85,7 +95,7 @@ function list(): Markup {
 }
 
 /** Opens the list of alerts. `onChange` is called after every change. */
-export function openRules(changed?: () => void): void {
+export function openRules(onChange?: () => void): void {
   const { body } = openSheet({
     title: T('Уведомления о ликвидациях'),
     buttons: [{ text: T('Добавить'), icon: 'plus', cls: 'primary', onClick: () => ruleForm(null, refresh) }],
@@ -93,7 +103,7 @@ export function openRules(changed?: () => void): void {
 
   function refresh(): void {
     renew(body, list());
-    changed?.();
+    onChange?.();
   }
 
   bindClickHandlers(body, {

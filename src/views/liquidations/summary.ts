@@ -28,7 +28,8 @@ const TOP_COINS = 10;
 const NARROW = 600;
 const NONE: LiquidationTotals = { usd: 0, long: 0, short: 0 };
 
-const shareOf = (part: number, { usd }: LiquidationTotals): string => pct(usd ? part / usd : null, 1, false);
+const shareOf = (part: number, { usd: dollars }: LiquidationTotals): string =>
+  pct(dollars ? part / dollars : null, 1, false);
 
 const bar = ({ long, short }: LiquidationTotals): MarkupPart =>
   long + short > 0 ? renderLongShortBar(long / (long + short)) : html`<span class="mix split"></span>`;
@@ -39,62 +40,63 @@ function periodText({ from, to, h }: LiquidationPageFilter): string {
   return T('Ликвидировано за {p}', { p: T(PERIODS.find(([hours]) => hours === h)?.[1] ?? '') });
 }
 
-function biggest({ biggest: one }: LiquidationSummary): Markup | false {
-  if (!one) return false;
-  const about = renderDotSeparatedList([
-    html`<b>${one.sym}</b> ${renderSideBadge(one.side)}`,
-    liq.exName(one.ex),
-    liq.timeOf(one.at),
+function biggest({ biggest: liquidation }: LiquidationSummary): Markup | false {
+  if (!liquidation) return false;
+  const details = renderDotSeparatedList([
+    html`<b>${liquidation.sym}</b> ${renderSideBadge(liquidation.side)}`,
+    liq.exName(liquidation.ex),
+    liq.timeOf(liquidation.at),
   ]);
-  return html`<button type="button" class="liq-biggest" data-biggest ${Boolean(one.hour) && html`disabled`}><span class="liq-l">${icon('zap')}${T('Крупнейшая')}</span>
-    <b class="liq-v num" data-fit="12">${liq.usd(one.usd)}</b><span class="hint">${about}</span></button>`;
+  return html`<button type="button" class="liq-biggest" data-biggest ${Boolean(liquidation.hour) && html`disabled`}><span class="liq-l">${icon('zap')}${T('Крупнейшая')}</span>
+    <b class="liq-v num" data-fit="12">${liq.usd(liquidation.usd)}</b><span class="hint">${details}</span></button>`;
 }
 
-function totals(filter: LiquidationPageFilter, sum: LiquidationSummary): Markup {
+function totals(filter: LiquidationPageFilter, summary: LiquidationSummary): Markup {
   const side = (label: string, size: number, cls: string): Markup =>
-    html`<div><span class="liq-l">${label}</span><b class="liq-v num ${cls}" data-fit="12">${liq.usd(size)}</b><span class="hint">${shareOf(size, sum)}</span></div>`;
-  const deafText = T('Нет связи с биржами: новые ликвидации не поступают, сервер повторяет попытку.');
-  if (isSummaryUnknown(sum)) return renderMissingData(deafText, 'cloud');
-  const deaf = hasNoLiveFeed(sum) && renderMarketWarning(deafText);
+    html`<div><span class="liq-l">${label}</span><b class="liq-v num ${cls}" data-fit="12">${liq.usd(size)}</b><span class="hint">${shareOf(size, summary)}</span></div>`;
+  const noConnectionText = T('Нет связи с биржами: новые ликвидации не поступают, сервер повторяет попытку.');
+  if (isSummaryUnknown(summary)) return renderMissingData(noConnectionText, 'cloud');
+  const feedWarning = hasNoLiveFeed(summary) && renderMarketWarning(noConnectionText);
   return html`<div class="liq-totals"><p class="liq-l">${periodText(filter)}</p>
-    <p class="mk-figure fig" data-fit="14"><span>${liq.usd(sum.usd)}</span><small>${T('{n} ликвидаций', { n: num(sum.n, 0) })}</small></p>${bar(sum)}
-    <div class="liq-sides">${side(T('Лонги'), sum.long, 'neg')}${side(T('Шорты'), sum.short, 'pos')}${biggest(sum)}</div>${deaf}</div>`;
+    <p class="mk-figure fig" data-fit="14"><span>${liq.usd(summary.usd)}</span><small>${T('{n} ликвидаций', { n: num(summary.n, 0) })}</small></p>${bar(summary)}
+    <div class="liq-sides">${side(T('Лонги'), summary.long, 'neg')}${side(T('Шорты'), summary.short, 'pos')}${biggest(summary)}</div>${feedWarning}</div>`;
 }
 
 export function renderSummaryCard(
   filter: LiquidationPageFilter,
-  sum: LiquidationSummary | null,
-  failed: boolean,
+  summary: LiquidationSummary | null,
+  hasFailed: boolean,
 ): Markup {
-  const active = liq.activeOf(filter);
+  const activeFilters = liq.activeOf(filter);
   const rules = getLiquidationRules().filter(({ enabled }) => enabled).length;
   const tools = [
     filter.from || filter.to
       ? html`<span class="hint">${T('за даты фильтра')}</span>`
       : pick('period', filter.h, PERIODS),
-    renderToolButton('filter', 'filter', T('Фильтры'), active.length > 0, active.length),
+    renderToolButton('filter', 'filter', T('Фильтры'), activeFilters.length > 0, activeFilters.length),
     renderToolButton('rules', 'bell', T('Уведомления'), rules > 0, rules),
   ];
   const filters =
-    active.length > 0 &&
-    html`<p class="liq-active"><span class="ell">${active.join(' · ')}</span><button type="button" class="mini" data-reset>${T('Сбросить')}</button></p>`;
-  const without = failed ? renderOfflineNotice() : renderMissingData(T('Загрузка…'));
-  const old = sum && failed && renderMarketWarning(T('Нет связи с сервером — показаны последние данные.'));
-  return html`<div class="card-head"><h2 class="title" data-fit="13">${T('Сводка')}</h2>${tools}</div><div>${filters}</div>${sum ? totals(filter, sum) : without}${old}`;
+    activeFilters.length > 0 &&
+    html`<p class="liq-active"><span class="ell">${activeFilters.join(' · ')}</span><button type="button" class="mini" data-reset>${T('Сбросить')}</button></p>`;
+  const placeholder = hasFailed ? renderOfflineNotice() : renderMissingData(T('Загрузка…'));
+  const outdatedWarning =
+    summary && hasFailed && renderMarketWarning(T('Нет связи с сервером — показаны последние данные.'));
+  return html`<div class="card-head"><h2 class="title" data-fit="13">${T('Сводка')}</h2>${tools}</div><div>${filters}</div>${summary ? totals(filter, summary) : placeholder}${outdatedWarning}`;
 }
 
 type Row = LiquidationTotals & { name: Markup; sym?: string };
 
-function columns(head: string, sum: LiquidationSummary, width: number): TableColumn<Row>[] {
-  const written = width <= NARROW ? liq.usdS : liq.usd;
-  const amount = (usd: number): string => written(isSummaryUnknown(sum) ? null : usd);
+function columns(head: string, summary: LiquidationSummary, width: number): TableColumn<Row>[] {
+  const formatDollars = width <= NARROW ? liq.usdS : liq.usd;
+  const amount = (dollars: number): string => formatDollars(isSummaryUnknown(summary) ? null : dollars);
   return [
     { key: 'n', head, cell: ({ name }) => html`<span class="liq-name">${name}</span>` },
     { key: 'long', head: T('Лонги'), cell: ({ long }) => amount(long) },
     { key: 'short', head: T('Шорты'), cell: ({ short }) => amount(short) },
     { key: 'split', head: '', cell: bar },
-    { key: 'usd', head: T('Всего'), cell: ({ usd }) => html`<b>${amount(usd)}</b>` },
-    { key: 'share', head: T('Доля'), cell: ({ usd }) => shareOf(usd, sum) },
+    { key: 'usd', head: T('Всего'), cell: ({ usd: dollars }) => html`<b>${amount(dollars)}</b>` },
+    { key: 'share', head: T('Доля'), cell: ({ usd: dollars }) => shareOf(dollars, summary) },
   ];
 }
 
@@ -108,19 +110,20 @@ function keeping({ since, keepDays = 365 }: LiquidationSummary): Markup | false 
   return html`<footer class="card mk-source"><p>${kept} ${T('MEXC и KuCoin не публикуют ликвидации — их в списке нет.')}</p></footer>`;
 }
 
-export function renderSummaryTables(sum: LiquidationSummary, width: number): Markup {
+export function renderSummaryTables(summary: LiquidationSummary, width: number): Markup {
   const exchanges = liq.EXS.map(([id, name]): Row => {
-    const mark = isFeedDown(sum, id) && html`<i class="dot net-off" role="img" title="${T('Нет связи с биржей')}"></i>`;
-    return { ...(sum.byEx?.[id] ?? NONE), name: html`${liq.exIcon(id)}<b>${name}</b>${mark}` };
+    const connectionWarning =
+      isFeedDown(summary, id) && html`<i class="dot net-off" role="img" title="${T('Нет связи с биржей')}"></i>`;
+    return { ...(summary.byEx?.[id] ?? NONE), name: html`${liq.exIcon(id)}<b>${name}</b>${connectionWarning}` };
   });
-  const coins = (sum.top ?? []).slice(0, TOP_COINS).map((coin): Row => ({
+  const coins = (summary.top ?? []).slice(0, TOP_COINS).map((coin): Row => ({
     ...coin,
     name: html`${liq.coinIcon(coin.sym)}<b class="ell">${coin.sym}</b><span class="hint">${num(coin.n, 0)}</span>`,
   }));
-  const byExchange = table(exchanges, columns(T('Биржа'), sum, width), { cls: 'liq-tbl' });
-  const byCoin = table(coins, columns(T('Монета'), sum, width), {
+  const byExchange = table(exchanges, columns(T('Биржа'), summary, width), { cls: 'liq-tbl' });
+  const byCoin = table(coins, columns(T('Монета'), summary, width), {
     cls: 'liq-tbl',
     press: ({ sym }) => html`data-coin="${sym}"`,
   });
-  return html`${card(T('По биржам'), null, byExchange)}${coins.length > 0 && card(T('По монетам'), null, byCoin)}${keeping(sum)}`;
+  return html`${card(T('По биржам'), null, byExchange)}${coins.length > 0 && card(T('По монетам'), null, byCoin)}${keeping(summary)}`;
 }

@@ -31,37 +31,37 @@ export function bellBtn(type: MarketRule): Markup {
 }
 
 function flowFields(fields: FormFields, rule: StoredAlertRule | undefined): Markup {
-  const ways = renderSelectOptions([
+  const directionOptions = renderSelectOptions([
     ['any', T('Приток или отток')],
     ['in', T('Только приток')],
     ['out', T('Только отток')],
   ]);
-  const least = fields.amount('min', T('От, млн $'), rule?.min || null, { placeholder: T('любой') });
-  return html`<div class="two mk-when">${fields.select('dir', T('Когда'), ways, rule?.dir ?? 'any')}${least}</div>`;
+  const amountField = fields.amount('min', T('От, млн $'), rule?.min || null, { placeholder: T('любой') });
+  return html`<div class="two mk-when">${fields.select('dir', T('Когда'), directionOptions, rule?.dir ?? 'any')}${amountField}</div>`;
 }
 
 /** Opens the form of an alert. `onChange` is called after it was saved or deleted. */
-function form(type: MarketRule, done?: () => void): Sheet {
+function form(type: MarketRule, onChange?: () => void): Sheet {
   const rule = ruleOf(type);
   const [title, lead] = TEXTS[type];
 
   function save(sheet: Sheet): void {
     const min = readAmountField(sheet, 'min');
     if (Number.isNaN(min)) return void toast(T('Укажите сумму числом'), 'err');
-    const dir = (['in', 'out'] as const).find((way) => way === readFormField(sheet, 'dir')) ?? 'any';
+    const direction = (['in', 'out'] as const).find((way) => way === readFormField(sheet, 'dir')) ?? 'any';
     // With the first alert, the data published until now is marked as known, so that only newer data triggers a
     // notification.
     if (!ruleOf('mkDiff') && !ruleOf('mkEtf')) QZ.alerts?.mkForget();
-    QZ.alerts?.saveRule(rule?.id, { type, repeat: 'each', dir, min });
+    QZ.alerts?.saveRule(rule?.id, { type, repeat: 'each', dir: direction, min });
     sheet.close();
     void QZ.alerts?.mkTick();
-    done?.();
+    onChange?.();
   }
 
   function remove(sheet: Sheet): void {
     if (rule) QZ.alerts?.remove(rule.id, T('Уведомление выключено'));
     sheet.close();
-    done?.();
+    onChange?.();
   }
 
   return openFormSheet(

@@ -27,8 +27,8 @@ function today({ now = {} }: Capitalisation): Markup {
     [T('Монет'), num(coins || null, 0)],
   ];
   const figure = [fUsd(cap), isKnownNumber(change) && vc.pctPill(change)];
-  const known = cells(facts.filter(([, text]) => text !== '—'));
-  return hero(T('Капитализация рынка'), vc.helpBtn('mkcap'), figure, isKnownNumber(change) && since, known);
+  const knownFigures = cells(facts.filter(([, text]) => text !== '—'));
+  return hero(T('Капитализация рынка'), vc.helpBtn('mkcap'), figure, isKnownNumber(change) && since, knownFigures);
 }
 
 function statistics(rows: readonly DayValue[]): Markup | false {
@@ -50,21 +50,22 @@ function sharePlot(rows: readonly DayValue[]): PlotOptions {
   return createLinePlot(series, { mode: 'pct', fmt: (share) => pct(share, 1, false) });
 }
 
-function histories({ history = [], dom = [] }: Capitalisation, chart: ChartRenderer): Markup {
+function histories({ history = [], dom = [] }: Capitalisation, renderChart: ChartRenderer): Markup {
   const rows = inRange(history, range.now());
   // The length is part of the version, because the history of earlier years arrives later than the document.
-  const shown = `${range.now()} ${history.length}`;
-  const worth = [chart('worth', 'lines', shown, () => worthPlot(rows)), statistics(rows)];
-  const share = dom.length > 2 && chart('share', 'lines', shown, () => sharePlot(inRange(dom, range.now())));
-  return html`<div class="win mk-pair">${card(T('Капитализация'), choices(range, 'range'), worth)}${share && card(T('Доля Bitcoin'), null, share)}</div>`;
+  const plotVersion = `${range.now()} ${history.length}`;
+  const capitalisationContent = [renderChart('worth', 'lines', plotVersion, () => worthPlot(rows)), statistics(rows)];
+  const shareContent =
+    dom.length > 2 && renderChart('share', 'lines', plotVersion, () => sharePlot(inRange(dom, range.now())));
+  return html`<div class="win mk-pair">${card(T('Капитализация'), choices(range, 'range'), capitalisationContent)}${shareContent && card(T('Доля Bitcoin'), null, shareContent)}</div>`;
 }
 
 function aboutHistory(data: Capitalisation): string {
-  const own = data.histSource ?? data.source;
-  const lengthened = capLong(data).history?.length !== data.history?.length;
+  const historySource = data.histSource ?? data.source;
+  const isExtended = capLong(data).history?.length !== data.history?.length;
   return [
-    own && T('Графики — по данным {s}.', { s: own.name }),
-    lengthened && T('Ранние годы — по дневным закрытиям TradingView (CRYPTOCAP:TOTAL и BTC.D).'),
+    historySource && T('Графики — по данным {s}.', { s: historySource.name }),
+    isExtended && T('Ранние годы — по дневным закрытиям TradingView (CRYPTOCAP:TOTAL и BTC.D).'),
   ]
     .filter(Boolean)
     .join(' ');
@@ -89,18 +90,18 @@ function capHelp(data: Capitalisation = {}): void {
   ]);
 }
 
-registerMarketPage('mk-mcap', (visit) => {
-  const top = new TopCard(visit, () => page.paint());
+registerMarketPage('mk-mcap', (session) => {
+  const topCoinsCard = new TopCard(session, () => page.paint());
   const page = new SourcePage(
-    visit,
+    session,
     'mcap',
-    (data, chart) =>
-      html`<div class="win">${today(data)}</div>${histories(capLong(data), chart)}<div class="win">${top.markup()}</div>`,
+    (data, renderChart) =>
+      html`<div class="win">${today(data)}</div>${histories(capLong(data), renderChart)}<div class="win">${topCoinsCard.markup()}</div>`,
   );
   page.onPress({
     help: (id) => (id === 'mktop' ? topHelp() : capHelp(page.data)),
     range: range.choose,
-    ...top.presses,
+    ...topCoinsCard.presses,
   });
   void capFill().then(() => page.paint());
 });

@@ -35,12 +35,12 @@ function difficultyPlot(rows: readonly DifficultyAdjustment[], next: NetworkDiff
     rows.map(({ d, difficulty }) => [d, difficulty]),
     1e12,
   );
-  const coming = next?.difficulty && next.eta ? [{ t: next.eta, v: next.difficulty / 1e12 }] : [];
-  const points = [...past, ...coming.map(({ t }) => ({ t, v: null }))];
+  const forecastPoints = next?.difficulty && next.eta ? [{ t: next.eta, v: next.difficulty / 1e12 }] : [];
+  const points = [...past, ...forecastPoints.map(({ t }) => ({ t, v: null }))];
   const series: ChartLineSeries[] = [{ name: T('Сложность'), color: '#F7931A', area: true, points }];
-  if (coming.length > 0) {
+  if (forecastPoints.length > 0) {
     const onlyLast = past.map(({ t, v }, i) => ({ t, v: i === past.length - 1 ? v : null }));
-    series.push({ name: T('Прогноз'), color: '#9AA9C7', width: 2, points: [...onlyLast, ...coming] });
+    series.push({ name: T('Прогноз'), color: '#9AA9C7', width: 2, points: [...onlyLast, ...forecastPoints] });
   }
   return createFullRangePlot({ series, forecast: true, tfMs: 2 * WEEK, fmt: (value) => fT(value * 1e12) });
 }
@@ -62,30 +62,30 @@ function hashPlot(rows: readonly DayValue[]): PlotOptions {
   return createLinePlot(series, { tfMs: WEEK, fmt: (value) => fHash(value * 1e18) });
 }
 
-function list(rows: readonly DifficultyAdjustment[], all: boolean): Markup {
-  const lines = (all ? rows : rows.slice(-AT_FIRST))
+function list(rows: readonly DifficultyAdjustment[], showsAll: boolean): Markup {
+  const items = (showsAll ? rows : rows.slice(-AT_FIRST))
     .toReversed()
     .map(
       ({ d, difficulty, height, change }) =>
         html`<li class="row"><span><span class="row-t">${fmtDate(d)}</span><span class="row-s">${renderDotSeparatedList([fT(difficulty), block(height)])}</span></span>${isKnownNumber(change) && vc.pctPill(change)}</li>`,
     );
-  const fold = all ? T('Свернуть') : T('Вся история ({n})', { n: rows.length });
-  return html`<ul class="rows mk-adjustments">${lines}</ul>${rows.length > AT_FIRST && html`<button type="button" class="link more" data-fold>${fold}</button>`}`;
+  const toggleText = showsAll ? T('Свернуть') : T('Вся история ({n})', { n: rows.length });
+  return html`<ul class="rows mk-adjustments">${items}</ul>${rows.length > AT_FIRST && html`<button type="button" class="link more" data-fold>${toggleText}</button>`}`;
 }
 
 export function renderDifficultyCharts(
   { next, hashHist = [] }: NetworkDifficulty,
   rows: readonly DifficultyAdjustment[],
-  all: boolean,
-  chart: ChartRenderer,
+  showsAll: boolean,
+  renderChart: ChartRenderer,
 ): Markup {
-  const chosen = range.now();
-  const first = getRangeStartDay(chosen);
-  const within = rows.filter(({ d }) => d >= first);
-  const shown = within.length > 0 ? within : rows.slice(-2);
-  const difficulty = chart('difficulty', 'lines', chosen, () => difficultyPlot(shown, next));
-  const hash = hashHist.length > 2 && chart('hash', 'lines', chosen, () => hashPlot(hashHist));
-  const changes = [chart('changes', 'bars', chosen, () => changesPlot(shown)), list(rows, all)];
+  const selectedRange = range.now();
+  const first = getRangeStartDay(selectedRange);
+  const rowsInRange = rows.filter(({ d }) => d >= first);
+  const plottedRows = rowsInRange.length > 0 ? rowsInRange : rows.slice(-2);
+  const difficulty = renderChart('difficulty', 'lines', selectedRange, () => difficultyPlot(plottedRows, next));
+  const hash = hashHist.length > 2 && renderChart('hash', 'lines', selectedRange, () => hashPlot(hashHist));
+  const changes = [renderChart('changes', 'bars', selectedRange, () => changesPlot(plottedRows)), list(rows, showsAll)];
   return html`<div class="win mk-pair">${card(T('График сложности'), choices(range, 'range'), difficulty)}${hash && card(T('Хешрейт сети'), null, hash)}</div>
     <div class="win">${card(T('Изменения сложности'), null, changes)}</div>`;
 }

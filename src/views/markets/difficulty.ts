@@ -17,11 +17,12 @@ import { num, pct } from '../../foundation/text/numbers';
 import { isoAt } from '../../foundation/time/clock';
 import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 
-const dueIn = (eta: number | null | undefined): MarkupPart => eta && T('через {t}', { t: left(eta - Date.now()) });
+const dueIn = (expectedAt: number | null | undefined): MarkupPart =>
+  expectedAt && T('через {t}', { t: left(expectedAt - Date.now()) });
 
 function today(
   { current = {}, next }: NetworkDifficulty,
-  last: DifficultyAdjustment | undefined,
+  lastAdjustment: DifficultyAdjustment | undefined,
   halving: Halving | null,
 ): Markup {
   const { difficulty, since, height, hashrate } = current;
@@ -29,7 +30,7 @@ function today(
   const [days, time] = halving ? countdown(halving.eta - Date.now()) : ['—'];
   const figures = cells([
     [T('Хешрейт сети'), fHash(hashrate)],
-    [T('Прошлый пересчёт'), signed(pct(last?.change)), fmtDate(last?.d, 'short')],
+    [T('Прошлый пересчёт'), signed(pct(lastAdjustment?.change)), fmtDate(lastAdjustment?.d, 'short')],
     [T('Прогноз пересчёта'), signed(pct(next?.change)), dueIn(next?.eta)],
     [T('До халвинга'), days, time],
   ]);
@@ -39,32 +40,41 @@ function today(
 const fact = (label: string, figure: MarkupPart): Markup =>
   html`<p class="mk-fact"><span>${label}</span><b class="num" data-fit="10">${figure}</b></p>`;
 
-const way = (share: number, rest: string, beside: MarkupPart): Markup =>
-  html`${progress(share)}<p class="mk-fact hint"><span>${rest}</span>${beside}</p>`;
+const way = (share: number, remainingText: string, note: MarkupPart): Markup =>
+  html`${progress(share)}<p class="mk-fact hint"><span>${remainingText}</span>${note}</p>`;
 
 const dated = (line: MarkupPart): Markup => html`<p class="mk-dated">${icon('calendar')}<span>${line}</span></p>`;
 
-function forecast({ difficulty, change, blocks, height, eta }: NonNullable<NetworkDifficulty['next']>): Markup {
+function forecast({
+  difficulty,
+  change,
+  blocks,
+  height,
+  eta: expectedAt,
+}: NonNullable<NetworkDifficulty['next']>): Markup {
   const n = num(blocks, 0);
   return card(T('Прогноз пересчёта'), null, [
     fact(T('Следующая сложность'), [fT(difficulty), isKnownNumber(change) && vc.pctPill(change)]),
     isKnownNumber(blocks) &&
       way(1 - blocks / ADJUSTMENT_BLOCKS, T('Осталось блоков: {n} из 2016', { n }), block(height)),
-    eta &&
+    expectedAt &&
       dated(
-        renderDotSeparatedList([translateWithMarkup('Пересчёт ≈ {t}', { t: html`<b>${when(eta)}</b>` }), dueIn(eta)]),
+        renderDotSeparatedList([
+          translateWithMarkup('Пересчёт ≈ {t}', { t: html`<b>${when(expectedAt)}</b>` }),
+          dueIn(expectedAt),
+        ]),
       ),
   ]);
 }
 
-function halvingCard({ at, eta, reward, progress: share, left: blocks }: Halving): Markup {
+function halvingCard({ at, eta: expectedAt, reward, progress: share, left: blocks }: Halving): Markup {
   const rewards = `${num(reward, 4, { trim: true })} → ${num(reward / 2, 5, { trim: true })} BTC`;
   const passed = T('пройдено {p}', { p: pct(share, 1, false) });
   return card(T('Халвинг'), html`<span class="hint">${block(at)}</span>`, [
-    fact(T('До халвинга'), countdown(eta - Date.now()).join(' ')),
+    fact(T('До халвинга'), countdown(expectedAt - Date.now()).join(' ')),
     fact(T('Награда за блок'), rewards),
     way(share, T('Осталось блоков: {n}', { n: num(blocks, 0) }), passed),
-    dated(translateWithMarkup('Халвинг ≈ {t}', { t: html`<b>${fmtDate(isoAt(eta))}</b>` })),
+    dated(translateWithMarkup('Халвинг ≈ {t}', { t: html`<b>${fmtDate(isoAt(expectedAt))}</b>` })),
   ]);
 }
 
@@ -96,19 +106,19 @@ function diffHelp(data: NetworkDifficulty = {}): void {
   vc.helpSheet(T('Сложность сети Bitcoin'), paragraphs);
 }
 
-registerMarketPage('mk-difficulty', (visit) => {
-  let all = false;
-  const page = new SourcePage(visit, 'difficulty', (data, chart) => {
+registerMarketPage('mk-difficulty', (session) => {
+  let showsAll = false;
+  const page = new SourcePage(session, 'difficulty', (data, renderChart) => {
     const rows = mkDiffRows(data.history);
     const halving = mkHalving(data);
-    const coming = [data.next && forecast(data.next), halving && halvingCard(halving)];
-    return html`<div class="win">${today(data, rows.at(-1), halving)}</div><div class="win mk-pair">${coming}</div>${renderDifficultyCharts(data, rows, all, chart)}`;
+    const forecastCards = [data.next && forecast(data.next), halving && halvingCard(halving)];
+    return html`<div class="win">${today(data, rows.at(-1), halving)}</div><div class="win mk-pair">${forecastCards}</div>${renderDifficultyCharts(data, rows, showsAll, renderChart)}`;
   });
   page.onPress({
     help: () => diffHelp(page.data),
     mkbell: () => mkAlerts.form('mkDiff', () => page.paint()),
-    fold: () => (all = !all),
+    fold: () => (showsAll = !showsAll),
     range: range.choose,
   });
-  visit.every(SECOND, () => document.hidden || page.paint());
+  session.every(SECOND, () => document.hidden || page.paint());
 });

@@ -52,27 +52,27 @@ function named({ name }: Fund): MarkupPart {
   return html`<span class="as-n"><span class="fund-badge" aria-hidden="true" style="--c:${colour}">${name.slice(0, 4)}</span><span><b>${name}</b><small>${issuer}</small></span></span>`;
 }
 
-function flowCell(flow: number | null, scale: number): Markup {
+function flowCell(flow: number | null, maxFlow: number): Markup {
   if (flow === null) return html`<span class="hint">—</span>`;
-  const width = ((Math.abs(flow) / scale) * 50).toFixed(1);
+  const width = ((Math.abs(flow) / maxFlow) * 50).toFixed(1);
   return html`<span class="fund-flow"><span class="${signClass(flow)}"><i style="width:${width}%"></i></span>${signed(fM(flow))}</span>`;
 }
 
 const bitcoins = ({ btc, isEstimated: estimated }: Fund): string => `${btc && estimated ? '≈ ' : ''}${num(btc, 0)}`;
 
-function holding(key: 'aum' | 'btc' | 'share', head: string, text: (fund: Fund) => string): TableColumn<Fund> {
-  return { key, head, cell: (fund) => fund.name && text(fund), value: (fund) => fund[key] };
+function holding(key: 'aum' | 'btc' | 'share', header: string, formatValue: (fund: Fund) => string): TableColumn<Fund> {
+  return { key, head: header, cell: (fund) => fund.name && formatValue(fund), value: (fund) => fund[key] };
 }
 
-function columns(scale = 1, bySize = false): TableColumn<Fund>[] {
+function columns(maxFlow = 1, isSortedBySize = false): TableColumn<Fund>[] {
   return [
-    { key: 'r', head: '', cell: ({ name }, place) => name && place },
+    { key: 'r', head: '', cell: ({ name }, position) => name && position },
     { key: 'n', head: T('Фонд'), cell: named, value: ({ name }) => name, rising: true },
     {
       key: 'flow',
       head: T(FLOW_HEADS[period.now()]),
-      cell: ({ flow }) => flowCell(flow, scale),
-      value: ({ flow }) => (bySize ? flow && Math.abs(flow) : flow),
+      cell: ({ flow }) => flowCell(flow, maxFlow),
+      value: ({ flow }) => (isSortedBySize ? flow && Math.abs(flow) : flow),
     },
     holding('aum', T('Активы'), ({ aum }) => fM(aum, false)),
     holding('btc', 'BTC', bitcoins),
@@ -84,22 +84,26 @@ function columns(scale = 1, bySize = false): TableColumn<Fund>[] {
  * Returns the sort order after a click on a header. The column of flows has three orders: by size, inflows first,
  * outflows first.
  */
-export function toggleFundSort(before: TableSort, key: string): TableSort {
-  if (key === 'flow' && before.k === key && before.dir === 1) return SORT_BY_FLOW_SIZE;
-  return toggleSort(columns(), before === SORT_BY_FLOW_SIZE ? null : before, key);
+export function toggleFundSort(currentSort: TableSort, key: string): TableSort {
+  if (key === 'flow' && currentSort.k === key && currentSort.dir === 1) return SORT_BY_FLOW_SIZE;
+  return toggleSort(columns(), currentSort === SORT_BY_FLOW_SIZE ? null : currentSort, key);
 }
 
-export function renderFundsCard(data: EtfFlows, sort: TableSort, price: number | null): Markup {
-  const { funds, others, lateStart } = summarizeFunds(data, period.now(), price);
-  const rest = others !== null && funds.some(({ flow }) => flow !== null) ? [{ ...OTHERS, flow: others }] : [];
-  const scale = Math.max(1e-4, ...[...funds, ...rest].map(({ flow }) => Math.abs(flow ?? 0)));
-  const bySize = sort === SORT_BY_FLOW_SIZE;
-  const all = columns(scale, bySize);
+export function renderFundsCard(data: EtfFlows, sort: TableSort, bitcoinPrice: number | null): Markup {
+  const { funds, others, lateStart } = summarizeFunds(data, period.now(), bitcoinPrice);
+  const otherFundsRow = others !== null && funds.some(({ flow }) => flow !== null) ? [{ ...OTHERS, flow: others }] : [];
+  const maxFlow = Math.max(1e-4, ...[...funds, ...otherFundsRow].map(({ flow }) => Math.abs(flow ?? 0)));
+  const isSortedBySize = sort === SORT_BY_FLOW_SIZE;
+  const allColumns = columns(maxFlow, isSortedBySize);
   const lastDay = period.now() === 'D' && listReportedDays(data).at(-1)?.[0];
   const note = lastDay
     ? T('За {d}', { d: fmtDate(lastDay) })
     : lateStart && T('Разбивка по фондам — с {d}', { d: fmtDate(lateStart) });
-  const rows = table([...sorted(funds, all, sort), ...rest], all, { cls: 'fund-tbl', sort, mark: bySize && '|↓|' });
+  const rows = table([...sorted(funds, allColumns, sort), ...otherFundsRow], allColumns, {
+    cls: 'fund-tbl',
+    sort,
+    mark: isSortedBySize && '|↓|',
+  });
   const content = funds.length > 0 ? rows : renderMissingData(T('Нет данных'), 'bank');
   return card(T('По фондам'), choices(period, 'period'), [content, note && html`<p class="hint mk-under">${note}</p>`]);
 }

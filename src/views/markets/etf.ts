@@ -40,16 +40,21 @@ const step = createChoiceSetting<FlowInterval>(
 );
 
 function btcPx(): number | null {
-  const quoted = Object.entries(app.quotes).flatMap(([key, quote]) => (/(?:^|:)BTCUSDT$/.test(key) ? [quote?.p] : []));
-  return [app.live?.btcPx, ...quoted, engine.lastPrice(BITCOIN_PRICE_KEY)].find((price) => price && price > 0) ?? null;
+  const quotedPrices = Object.entries(app.quotes).flatMap(([key, quote]) =>
+    /(?:^|:)BTCUSDT$/.test(key) ? [quote?.p] : [],
+  );
+  return (
+    [app.live?.btcPx, ...quotedPrices, engine.lastPrice(BITCOIN_PRICE_KEY)].find((price) => price && price > 0) ?? null
+  );
 }
 
 function holdings(data: EtfFlows): Markup | false {
-  const [aum, btc] = [etfAum(data), etfBtc(data, btcPx())];
-  const coins = btc && html`<span>${T('Биткоинов у фондов')} <b class="num">≈ ${num(btc, 0)} BTC</b></span>`;
+  const [totalAssets, totalBitcoins] = [etfAum(data), etfBtc(data, btcPx())];
+  const coins =
+    totalBitcoins && html`<span>${T('Биткоинов у фондов')} <b class="num">≈ ${num(totalBitcoins, 0)} BTC</b></span>`;
   return (
-    aum !== null &&
-    html`<p class="mk-facts"><span>${T('Активы фондов')} <b class="num">${fM(aum, false)}</b></span>${coins}</p>`
+    totalAssets !== null &&
+    html`<p class="mk-facts"><span>${T('Активы фондов')} <b class="num">${fM(totalAssets, false)}</b></span>${coins}</p>`
   );
 }
 
@@ -66,29 +71,30 @@ function today(data: EtfFlows): Markup {
   const { last, partial } = stats;
   const label = last ? T('Приток за {d}', { d: fmtDate(last[0]) }) : T('Приток');
   const note = partial && T('За {d} отчитались ещё не все фонды', { d: fmtDate(partial[0], 'short') });
-  const over = (days: number, sum: number): Markup => signed(fM(hasEveryTradingDay(data, days) ? sum : null));
+  const formatPeriodFlow = (days: number, sum: number): Markup =>
+    signed(fM(hasEveryTradingDay(data, days) ? sum : null));
   const sums = cells([
-    [T('За 7 дней'), over(7, stats.w)],
-    [T('За 30 дней'), over(30, stats.m)],
-    [T('За квартал'), over(91, stats.q)],
-    [T('За год'), over(365, stats.y)],
+    [T('За 7 дней'), formatPeriodFlow(7, stats.w)],
+    [T('За 30 дней'), formatPeriodFlow(30, stats.m)],
+    [T('За квартал'), formatPeriodFlow(91, stats.q)],
+    [T('За год'), formatPeriodFlow(365, stats.y)],
     [T('Всего'), signed(fM(stats.all))],
   ]);
   const since = html`<p class="hint mk-under">${countedSince(data, stats)}</p>`;
   return hero(label, bellBtn('mkEtf'), signed(fM(last?.[1])), note, [sums, holdings(data), since]);
 }
 
-function flowsPlot(data: EtfFlows, by: FlowInterval): PlotOptions {
-  const points = toChartPoints(sumFlowsByInterval(data, by));
+function flowsPlot(data: EtfFlows, interval: FlowInterval): PlotOptions {
+  const points = toChartPoints(sumFlowsByInterval(data, interval));
   const plot = createFullRangePlot({
     points,
     fmt: (millions) => fM(millions),
     label: T('Приток'),
     signed: true,
-    tfMs: STEP_DAYS[by] * DAY,
+    tfMs: STEP_DAYS[interval] * DAY,
   });
   const from = (points.at(-1)?.t ?? 0) - DAYS_IN_VIEW * DAY;
-  return by === 'D' ? { ...plot, view: { range: { from } } } : plot;
+  return interval === 'D' ? { ...plot, view: { range: { from } } } : plot;
 }
 
 function sumPlot(data: EtfFlows): PlotOptions {
@@ -96,19 +102,19 @@ function sumPlot(data: EtfFlows): PlotOptions {
   return createLinePlot(series, { fmt: (billions) => fM(billions * 1000, false) });
 }
 
-function histories(data: EtfFlows, chart: ChartRenderer): Markup {
-  const flows = chart('flows', 'bars', step.now(), () => flowsPlot(data, step.now()));
-  const sum = chart('sum', 'lines', '', () => sumPlot(data));
+function histories(data: EtfFlows, renderChart: ChartRenderer): Markup {
+  const flows = renderChart('flows', 'bars', step.now(), () => flowsPlot(data, step.now()));
+  const sum = renderChart('sum', 'lines', '', () => sumPlot(data));
   return html`<div class="win mk-pair">${card(T('Притоки'), choices(step, 'step'), flows)}${card(T('Накопленный приток'), null, sum)}</div>`;
 }
 
-registerMarketPage('mk-etf', (visit) => {
+registerMarketPage('mk-etf', (session) => {
   let sort = SORT_BY_FLOW_SIZE;
   const page = new SourcePage(
-    visit,
+    session,
     'etf',
-    (data, chart) =>
-      html`<div class="win">${today(data)}</div>${histories(data, chart)}<div class="win">${renderFundsCard(data, sort, btcPx())}</div>`,
+    (data, renderChart) =>
+      html`<div class="win">${today(data)}</div>${histories(data, renderChart)}<div class="win">${renderFundsCard(data, sort, btcPx())}</div>`,
   );
   page.onPress({
     mkbell: () => mkAlerts.form('mkEtf', () => page.paint()),

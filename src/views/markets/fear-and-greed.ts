@@ -51,11 +51,16 @@ function gauge({ v, c }: NonNullable<FearAndGreed['now']>): Markup {
 
 function today(data: FearAndGreed): Markup {
   const now = data.now ?? {};
-  const due = (now.next ?? 0) - Date.now();
-  const next = due > 0 && html`<p class="mk-note mk-due">${T('Следующее значение через {t}', { t: left(due) })}</p>`;
+  const msUntilNext = (now.next ?? 0) - Date.now();
+  const next =
+    msUntilNext > 0 &&
+    html`<p class="mk-note mk-due">${T('Следующее значение через {t}', { t: left(msUntilNext) })}</p>`;
   const earlier = EARLIER.map(([label, days]): LabelledFigure => {
-    const then = findIndexDaysAgo(data, days);
-    return [T(label), then ? html`${renderIndexValue(then.v)} <small>${fngName(then.v)}</small>` : '—'];
+    const earlierValue = findIndexDaysAgo(data, days);
+    return [
+      T(label),
+      earlierValue ? html`${renderIndexValue(earlierValue.v)} <small>${fngName(earlierValue.v)}</small>` : '—',
+    ];
   });
   return card(T('Индекс страха и жадности'), vc.helpBtn('mkfng'), [gauge(now), next, cells(earlier)]);
 }
@@ -79,13 +84,13 @@ const onDay = ([day, value]: DayValue): Markup => html`${renderIndexValue(value)
 function statistics(rows: readonly DayValue[]): Markup | false {
   if (rows.length === 0) return false;
   const { lowest, highest } = findLowestAndHighest(rows);
-  const mean = Math.round(sum(rows, ([, value]) => value) / rows.length);
-  return html`<p class="mk-facts"><span>${T('Среднее')} ${renderIndexValue(mean)}</span><span>${T('Минимум')} ${onDay(lowest)}</span><span>${T('Максимум')} ${onDay(highest)}</span></p>`;
+  const average = Math.round(sum(rows, ([, value]) => value) / rows.length);
+  return html`<p class="mk-facts"><span>${T('Среднее')} ${renderIndexValue(average)}</span><span>${T('Минимум')} ${onDay(lowest)}</span><span>${T('Максимум')} ${onDay(highest)}</span></p>`;
 }
 
-function draw(data: FearAndGreed, chart: ChartRenderer): Markup {
+function draw(data: FearAndGreed, renderChart: ChartRenderer): Markup {
   const rows = inRange(data.history ?? [], range.now());
-  const history = [chart('index', 'lines', range.now(), () => plot(rows)), statistics(rows)];
+  const history = [renderChart('index', 'lines', range.now(), () => plot(rows)), statistics(rows)];
   return html`<div class="win mk-mood">${today(data)}${card(T('История индекса'), choices(range, 'range'), history)}</div>`;
 }
 
@@ -108,8 +113,8 @@ function help({ history = [] }: FearAndGreed = {}): void {
   ]);
 }
 
-registerMarketPage('mk-fng', (visit) => {
-  const page = new SourcePage(visit, 'fng', draw);
+registerMarketPage('mk-fng', (session) => {
+  const page = new SourcePage(session, 'fng', draw);
   page.onPress({ help: () => help(page.data), range: range.choose });
-  visit.every(30 * SECOND, () => page.paint());
+  session.every(30 * SECOND, () => page.paint());
 });

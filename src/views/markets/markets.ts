@@ -23,10 +23,13 @@ import { fmtDate } from '../../foundation/time/date-text';
 import { pct } from '../../foundation/text/numbers';
 import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 
-function lineOf<Id extends MarketDocumentId>(id: Id, write: (summary: Summaries[Id]) => MarkupPart): () => MarkupPart {
+function lineOf<Id extends MarketDocumentId>(
+  id: Id,
+  renderSummary: (summary: Summaries[Id]) => MarkupPart,
+): () => MarkupPart {
   return () => {
     const summary = findDocumentSummary(kept('list')?.items, id);
-    return summary && write(summary);
+    return summary && renderSummary(summary);
   };
 }
 
@@ -69,10 +72,10 @@ const ITEMS = [
     title: 'Сложность сети Bitcoin',
     about: 'Сложность майнинга, её изменения и прогноз следующего пересчёта',
     line: lineOf('difficulty', ({ difficulty, next }) => {
-      const due = next?.eta && ` ${T('через {t}', { t: left(next.eta - Date.now()) })}`;
+      const timeLeft = next?.eta && ` ${T('через {t}', { t: left(next.eta - Date.now()) })}`;
       const forecast = isKnownNumber(next?.change) && [
         translateWithMarkup('прогноз {c}', { c: signed(pct(next.change)) }),
-        due,
+        timeLeft,
       ];
       return renderDotSeparatedList([html`<b>${fT(difficulty)}</b>`, forecast]);
     }),
@@ -101,29 +104,30 @@ const ITEMS = [
 
 function tile(item: (typeof ITEMS)[number]): Markup | false {
   const { visible = true, hidden = false } = QZ.cond?.feature(item.view) ?? {};
-  const mark = hidden && html`<span class="mk-unseen" title="${T('Пользователи не видят')}">${icon('eyeOff')}</span>`;
+  const hiddenMark =
+    hidden && html`<span class="mk-unseen" title="${T('Пользователи не видят')}">${icon('eyeOff')}</span>`;
   return (
     visible &&
     html`<button type="button" class="card mk-tile" data-page="${item.view}"><span class="op-ic" style="--c:${item.colour}">${icon(item.icon)}</span>
-    <span class="mk-tile-n"><span class="title">${T(item.title)}${mark}</span><span class="mk-note">${T(item.about)}</span></span>
+    <span class="mk-tile-n"><span class="title">${T(item.title)}${hiddenMark}</span><span class="mk-note">${T(item.about)}</span></span>
     <span class="mk-tile-v">${item.line()}</span>${icon('chevR')}</button>`
   );
 }
 
-registerMarketPage('markets', (visit) => {
-  let quickTries = 0;
-  const paint = (): unknown => visit.over || renew(visit.host, html`<div class="win">${ITEMS.map(tile)}</div>`);
+registerMarketPage('markets', (session) => {
+  let collectingRetries = 0;
+  const render = (): unknown => session.over || renew(session.host, html`<div class="win">${ITEMS.map(tile)}</div>`);
 
-  async function ask(): Promise<void> {
+  async function refresh(): Promise<void> {
     const list = await fetchList().catch(() => null);
-    const collecting = list?.items.some(({ summary, failAt }) => !summary && !failAt);
-    if (collecting && quickTries++ < COLLECTING_RETRY.times) visit.after(COLLECTING_RETRY.pause, ask);
-    paint();
+    const isCollecting = list?.items.some(({ summary, failAt }) => !summary && !failAt);
+    if (isCollecting && collectingRetries++ < COLLECTING_RETRY.times) session.after(COLLECTING_RETRY.pause, refresh);
+    render();
   }
 
-  bindClickHandlers(visit.host, { page: (view) => app.openFeature(view, { dir: 1 }) });
-  paint();
-  void ask();
-  void liq.refreshTile().then(paint);
-  visit.every(MINUTE, ask);
+  bindClickHandlers(session.host, { page: (view) => app.openFeature(view, { dir: 1 }) });
+  render();
+  void refresh();
+  void liq.refreshTile().then(render);
+  session.every(MINUTE, refresh);
 });

@@ -36,28 +36,28 @@ function openChart(symbol: string, name = symbol): void {
   else vc.quoteSheet({ src: 'mexc', sym: `${symbol}USDT`, name });
 }
 
-function notFound(words: string): Markup {
-  const t = words.toUpperCase();
+function notFound(query: string): Markup {
+  const ticker = query.toUpperCase();
   const chart =
-    /^[A-Z0-9]{2,12}$/.test(t) &&
-    !STABLE.has(t) &&
-    html`<button type="button" class="btn sm" data-coin="${t}">${icon('candles')}${T('График {t}/USDT', { t })}</button>`;
-  return renderMissingData(T('В топ-100 нет «{q}»', { q: words }), 'search', chart);
+    /^[A-Z0-9]{2,12}$/.test(ticker) &&
+    !STABLE.has(ticker) &&
+    html`<button type="button" class="btn sm" data-coin="${ticker}">${icon('candles')}${T('График {t}/USDT', { t: ticker })}</button>`;
+  return renderMissingData(T('В топ-100 нет «{q}»', { q: query }), 'search', chart);
 }
 
 const pressed = ({ s }: TopCoin): Markup => html`data-coin="${s}" class="${STABLE.has(s) && 'stable'}"`;
 
-function listed({ rows }: TopList, words: string): Markup {
+function listed({ rows }: TopList, query: string): Markup {
   const columns = createTopCoinColumns();
   const sort = shownSort();
-  const found = topFind(sorted(rows, columns, sort), words);
-  if (found.length === 0) return notFound(words);
-  const shown = words || showsAll ? found : found.slice(0, AT_FIRST);
-  const fold = showsAll ? T('Свернуть') : T('Показать все {n}', { n: rows.length });
-  const under = words
+  const found = topFind(sorted(rows, columns, sort), query);
+  if (found.length === 0) return notFound(query);
+  const shown = query || showsAll ? found : found.slice(0, AT_FIRST);
+  const toggleText = showsAll ? T('Свернуть') : T('Показать все {n}', { n: rows.length });
+  const footer = query
     ? html`<p class="hint mk-under">${T('Найдено: {n}', { n: found.length })}</p>`
-    : rows.length > AT_FIRST && html`<button type="button" class="link more" data-fold>${fold}</button>`;
-  return html`${table(shown, columns, { cls: 'top-tbl', sort, press: pressed })}${under}`;
+    : rows.length > AT_FIRST && html`<button type="button" class="link more" data-fold>${toggleText}</button>`;
+  return html`${table(shown, columns, { cls: 'top-tbl', sort, press: pressed })}${footer}`;
 }
 
 export function topHelp(): void {
@@ -93,11 +93,11 @@ export class TopCard {
   };
 
   constructor(
-    visit: PageSession,
+    session: PageSession,
     private readonly paint: () => void,
   ) {
-    visit.host.addEventListener('input', ({ target }) => this.search(target));
-    visit.host.addEventListener('keydown', (event) => {
+    session.host.addEventListener('input', ({ target }) => this.search(target));
+    session.host.addEventListener('keydown', (event) => {
       if (event.key !== 'Escape' || !this.words || !(event.target instanceof HTMLInputElement)) return;
       // The app would go back to the previous page otherwise.
       event.preventDefault();
@@ -106,7 +106,7 @@ export class TopCard {
     });
     void this.load(false);
     // The load is forced, because the stored list may be a few milliseconds too young at this moment.
-    visit.every(TOP_COINS_MAX_AGE, () => this.load(true));
+    session.every(TOP_COINS_MAX_AGE, () => this.load(true));
   }
 
   private search(field: EventTarget | null): void {
@@ -114,17 +114,17 @@ export class TopCard {
     this.paint();
   }
 
-  private async load(force: boolean): Promise<void> {
+  private async load(isForced: boolean): Promise<void> {
     this.failed = false;
-    this.failed = !(await top(force).catch(() => null));
+    this.failed = !(await top(isForced).catch(() => null));
     this.paint();
   }
 
   private body(): Markup {
     const list = kept('top100');
     if (list) {
-      const origin = renderDotSeparatedList([list.src, list.at && T('обновлено {t}', { t: fmtTime(list.at) })]);
-      return html`${listed(list, this.words.trim())}<p class="hint mk-under">${origin}</p>`;
+      const sourceText = renderDotSeparatedList([list.src, list.at && T('обновлено {t}', { t: fmtTime(list.at) })]);
+      return html`${listed(list, this.words.trim())}<p class="hint mk-under">${sourceText}</p>`;
     }
     const retry = html`<button type="button" class="btn sm" data-retry>${icon('refresh')}${T('Повторить')}</button>`;
     return this.failed

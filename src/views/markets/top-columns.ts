@@ -9,22 +9,22 @@ import { num, pct } from '../../foundation/text/numbers';
 
 const LINE = { width: 120, height: 36, margin: 2 };
 
-const picture = (address: string): Markup =>
-  html`<img alt="" loading="lazy" referrerpolicy="no-referrer" src="${address}" data-of="${address}" data-err="hide">`;
+const picture = (url: string): Markup =>
+  html`<img alt="" loading="lazy" referrerpolicy="no-referrer" src="${url}" data-of="${url}" data-err="hide">`;
 
 function named({ n, s, logo }: TopCoin): Markup {
-  const sign = logo ? picture(logo) : html`<span class="coin sm" aria-hidden="true">${s.slice(0, 1)}</span>`;
-  return html`<span class="as-n" title="${n} · ${s}">${sign}<span><b class="ell">${n}</b><small>${s}</small></span></span>`;
+  const logoElement = logo ? picture(logo) : html`<span class="coin sm" aria-hidden="true">${s.slice(0, 1)}</span>`;
+  return html`<span class="as-n" title="${n} · ${s}">${logoElement}<span><b class="ell">${n}</b><small>${s}</small></span></span>`;
 }
 
 function change(fraction: number | null): MarkupPart {
   if (fraction === null) return '—';
-  const [cls, arrow] = fraction >= 0 ? ['pos', '▲'] : ['neg', '▼'];
-  return html`<span class="${cls}"><i class="mk-arrow">${arrow}</i>\u00a0${pct(Math.abs(fraction), 2, false)}</span>`;
+  const [className, arrow] = fraction >= 0 ? ['pos', '▲'] : ['neg', '▼'];
+  return html`<span class="${className}"><i class="mk-arrow">${arrow}</i>\u00a0${pct(Math.abs(fraction), 2, false)}</span>`;
 }
 
-function inFull(text: string, whole: string): MarkupPart {
-  return html`<span title="${whole}">${text}</span>`;
+function inFull(text: string, fullText: string): MarkupPart {
+  return html`<span title="${fullText}">${text}</span>`;
 }
 
 function dollars(value: number | null): MarkupPart {
@@ -36,24 +36,26 @@ function volume({ v, p, s }: TopCoin): MarkupPart {
 }
 
 function week({ spark = [], sparkImg, c7 }: TopCoin): Markup {
-  const cls = (c7 ?? 0) >= 0 ? 'pos' : 'neg';
+  const className = (c7 ?? 0) >= 0 ? 'pos' : 'neg';
   if (spark.length <= 2)
-    return sparkImg ? html`<span class="spark ${cls}">${picture(sparkImg)}</span>` : html`<span class="hint">—</span>`;
+    return sparkImg
+      ? html`<span class="spark ${className}">${picture(sparkImg)}</span>`
+      : html`<span class="hint">—</span>`;
   const { width, height, margin } = LINE;
   const [lowest, highest] = [Math.min(...spark), Math.max(...spark)];
   const points = spark.map((price, i) => {
     const level = highest > lowest ? (price - lowest) / (highest - lowest) : 0.5;
     return `${((i / (spark.length - 1)) * width).toFixed(1)},${(height - margin - level * (height - 2 * margin)).toFixed(1)}`;
   });
-  return html`<span class="spark ${cls}"><svg viewBox="0 0 ${width} ${height}" preserveAspectRatio="none" aria-hidden="true"><polyline class="l" points="${points.join(' ')}"></polyline></svg></span>`;
+  return html`<span class="spark ${className}"><svg viewBox="0 0 ${width} ${height}" preserveAspectRatio="none" aria-hidden="true"><polyline class="l" points="${points.join(' ')}"></polyline></svg></span>`;
 }
 
 function column(
   key: keyof Omit<TopCoin, 'spark' | 'sparkImg'>,
-  head: string,
+  header: string,
   cell: (coin: TopCoin) => MarkupPart,
 ): TableColumn<TopCoin> {
-  return { key, head, cell, value: (coin) => coin[key], rising: key === 'r' || key === 'n' };
+  return { key, head: header, cell, value: (coin) => coin[key], rising: key === 'r' || key === 'n' };
 }
 
 export function createTopCoinColumns(): TableColumn<TopCoin>[] {

@@ -32,7 +32,7 @@ export function resetEmptyFilter(): void {
 
 function groupings(): Markup {
   return seg(
-    GROUPINGS.map(([by, label]) => [by, T(label)] as const),
+    GROUPINGS.map(([grouping, label]) => [grouping, T(label)] as const),
     getJournalGrouping(),
     'group',
   );
@@ -56,14 +56,14 @@ function emptyList(): Markup {
 
 function draw(): void {
   if (!shown) return;
-  const by = getJournalGrouping();
-  const found = arrange(filterRecords(getJournal(), filter), by);
-  const pages = Math.ceil(found.length / ON_PAGE);
+  const grouping = getJournalGrouping();
+  const records = arrange(filterRecords(getJournal(), filter), grouping);
+  const pages = Math.ceil(records.length / ON_PAGE);
   page = clamp(page, 0, Math.max(0, pages - 1));
-  const slice = found.slice(page * ON_PAGE, (page + 1) * ON_PAGE);
-  setText($('#ops-count', shown), T('{n} шт.', { n: found.length }));
-  setHtml($('#ops-list', shown), slice.length > 0 ? journal(found, slice, by) : emptyList());
-  setHtml($('#ops-pages', shown), vc.pagerHtml(page, pages, found.length, ON_PAGE));
+  const visibleRecords = records.slice(page * ON_PAGE, (page + 1) * ON_PAGE);
+  setText($('#ops-count', shown), T('{n} шт.', { n: records.length }));
+  setHtml($('#ops-list', shown), visibleRecords.length > 0 ? journal(records, visibleRecords, grouping) : emptyList());
+  setHtml($('#ops-pages', shown), vc.pagerHtml(page, pages, records.length, ON_PAGE));
 }
 
 /** Draws the first page, after the filter or the grouping has changed. */
@@ -73,20 +73,20 @@ function drawAnew(): void {
 }
 
 function press(event: Event): void {
-  const pressed = closestTarget(event, '[data-group], [data-page], .row');
+  const target = closestTarget(event, '[data-group], [data-page], .row');
   const settings = engine.get()?.settings;
-  if (!pressed || !shown || !settings) return;
-  if (pressed.dataset['group'] !== undefined) {
-    settings.opsGroup = pressed.dataset['group'];
+  if (!target || !shown || !settings) return;
+  if (target.dataset['group'] !== undefined) {
+    settings.opsGroup = target.dataset['group'];
     app.save();
     haptic();
     setHtml($('#ops-group', shown), groupings());
     drawAnew();
-  } else if (pressed.dataset['page'] !== undefined) {
-    page = Number(pressed.dataset['page']);
+  } else if (target.dataset['page'] !== undefined) {
+    page = Number(target.dataset['page']);
     draw();
     $('#ops-all', shown)?.scrollIntoView({ behavior: prefersReducedMotion() ? 'instant' : 'smooth' });
-  } else openRecord(pressed);
+  } else openRecord(target);
 }
 
 views['opsall'] = {

@@ -10,24 +10,24 @@ import { setHtml } from '../../foundation/ui/elements';
 import { askText } from '../../foundation/ui/sheets/dialogs';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
-function button(act: string, name: string, label: string, disabled: boolean): Markup {
-  return html`<button type="button" class="icon-btn" data-act="${act}" title="${label}" aria-label="${label}" ${disabled && html`disabled`}>${icon(name)}</button>`;
+function button(actionName: string, iconName: string, label: string, disabled: boolean): Markup {
+  return html`<button type="button" class="icon-btn" data-act="${actionName}" title="${label}" aria-label="${label}" ${disabled && html`disabled`}>${icon(iconName)}</button>`;
 }
 
-function row(action: string, i: number, group: ShortcutGroup, groups: readonly ShortcutGroup[]): Markup {
+function row(action: string, index: number, group: ShortcutGroup, groups: readonly ShortcutGroup[]): Markup {
   const options = groups.map(
     ({ id, name }) => html`<option value="${id}" ${id === group.id && html`selected`}>${T(name)}</option>`,
   );
   return html`<div class="arr-r" data-item="${action}"><span class="ell">${getActionLabel(action)}</span>
     <span class="in"><select aria-label="${T('Группа операции')}">${options}</select>${icon('chevD')}</span>
-    ${button('up', 'chevU', T('Выше'), i === 0)}${button('down', 'chevD', T('Ниже'), i === group.items.length - 1)}</div>`;
+    ${button('up', 'chevU', T('Выше'), index === 0)}${button('down', 'chevD', T('Ниже'), index === group.items.length - 1)}</div>`;
 }
 
-function section(group: ShortcutGroup, i: number, groups: readonly ShortcutGroup[]): Markup {
+function section(group: ShortcutGroup, index: number, groups: readonly ShortcutGroup[]): Markup {
   return html`<section class="arr-g" data-group-id="${group.id}"><header><h3 class="ell">${T(group.name)}</h3>
-    ${button('group-up', 'chevU', T('Выше'), i === 0)}${button('group-down', 'chevD', T('Ниже'), i === groups.length - 1)}
+    ${button('group-up', 'chevU', T('Выше'), index === 0)}${button('group-down', 'chevD', T('Ниже'), index === groups.length - 1)}
     ${button('rename', 'edit', T('Переименовать'), false)}${button('remove', 'trash', T('Удалить группу'), groups.length === 1)}</header>
-    ${group.items.map((action, at) => row(action, at, group, groups))}</section>`;
+    ${group.items.map((action, tileIndex) => row(action, tileIndex, group, groups))}</section>`;
 }
 
 /** What each button does with a group, or with a tile of the group. */
@@ -36,16 +36,16 @@ const ACTS: Record<string, (group: ShortcutGroup, item: string) => unknown> = {
   'group-down': ({ id }) => operationActions.moveGroup(id, 1),
   remove: ({ id }) => operationActions.remove(id),
   rename: async ({ id, name }) => {
-    const given = await askText(T('Название группы'), T('Название'), name);
-    if (given !== null) operationActions.rename(id, given);
+    const newName = await askText(T('Название группы'), T('Название'), name);
+    if (newName !== null) operationActions.rename(id, newName);
   },
   up: ({ id, items }, item) => operationActions.move(item, id, items.indexOf(item) - 1),
   down: ({ id, items }, item) => operationActions.move(item, id, items.indexOf(item) + 1),
 };
 
 async function addGroup(): Promise<void> {
-  const given = await askText(T('Новая группа операций'), T('Название'));
-  if (given !== null) operationActions.create(given);
+  const newName = await askText(T('Новая группа операций'), T('Название'));
+  if (newName !== null) operationActions.create(newName);
 }
 
 /**
@@ -59,11 +59,11 @@ function placeOf(target: Element): { group: ShortcutGroup | undefined; item: str
 }
 
 /** Opens the sheet. `onChange` is called after every change. */
-export function arrangeOperations(changed: () => void): Sheet {
+export function arrangeOperations(onChange: () => void): Sheet {
   const draw = (): void => {
     if (sheet.closed) return;
     setHtml(sheet.body, html`${operationActions.groups().map(section)}`);
-    changed();
+    onChange();
   };
   const sheet = openSheet({
     title: T('Группы и порядок операций'),
@@ -74,10 +74,10 @@ export function arrangeOperations(changed: () => void): Sheet {
     ],
   });
   sheet.body.addEventListener('click', (event) => {
-    const pressed = closestTarget(event, '[data-act]');
-    if (!pressed) return;
-    const { group, item } = placeOf(pressed);
-    void Promise.resolve(group && ACTS[pressed.dataset['act'] ?? '']?.(group, item)).then(draw);
+    const button = closestTarget(event, '[data-act]');
+    if (!button) return;
+    const { group, item } = placeOf(button);
+    void Promise.resolve(group && ACTS[button.dataset['act'] ?? '']?.(group, item)).then(draw);
   });
   sheet.body.addEventListener('change', ({ target }) => {
     if (!(target instanceof HTMLSelectElement)) return;

@@ -22,15 +22,15 @@ export function isInside({ x, y }: Point, { left, top, width, height }: TileBoun
  */
 export function findDropPosition(
   pointer: Point,
-  others: readonly TileBounds[],
+  otherTiles: readonly TileBounds[],
 ): { tile: number; after: boolean } | null {
-  const away = others.map(({ left, top, width, height }) =>
+  const distances = otherTiles.map(({ left, top, width, height }) =>
     Math.hypot(left + width / 2 - pointer.x, top + height / 2 - pointer.y),
   );
-  const tile = away.indexOf(Math.min(...away));
-  const box = others[tile];
-  if (!box) return null;
-  const low = box.top + box.height * 0.75;
-  const level = pointer.y >= box.top && pointer.y <= low;
-  return { tile, after: pointer.y > low || (level && pointer.x > box.left + box.width / 2) };
+  const tile = distances.indexOf(Math.min(...distances));
+  const nearest = otherTiles[tile];
+  if (!nearest) return null;
+  const lowerEdge = nearest.top + nearest.height * 0.75;
+  const isInRow = pointer.y >= nearest.top && pointer.y <= lowerEdge;
+  return { tile, after: pointer.y > lowerEdge || (isInRow && pointer.x > nearest.left + nearest.width / 2) };
 }

@@ -26,14 +26,14 @@ function wordsFor(record: JournalRecord): string {
     words = new WeakMap();
     wordsOf = key;
   }
-  const known = words.get(record);
-  if (known !== undefined) return known;
+  const cached = words.get(record);
+  if (cached !== undefined) return cached;
   const note = 'note' in record ? record.note : '';
-  const made = normalizeForSearch(
+  const searchText = normalizeForSearch(
     [vc.opTitle(record), note, engine.asset(record.asset)?.name, record.ex && ex.name(record.ex)].join(' '),
   );
-  words.set(record, made);
-  return made;
+  words.set(record, searchText);
+  return searchText;
 }
 
 /**
@@ -42,16 +42,16 @@ function wordsFor(record: JournalRecord): string {
  */
 function coinsCalled(query: string): ReadonlySet<string | undefined> {
   const coins = new CoinSearch(query);
-  const found = engine.get()?.assets.filter((asset) => !engine.isTv(asset) && coins.matchesTicker(asset.ticker)) ?? [];
-  return new Set(found.map(({ id }) => id));
+  const assets = engine.get()?.assets.filter((asset) => !engine.isTv(asset) && coins.matchesTicker(asset.ticker)) ?? [];
+  return new Set(assets.map(({ id }) => id));
 }
 
 export function filterRecords(records: readonly JournalRecord[], { type, query }: JournalFilter): JournalRecord[] {
-  const wanted = normalizeForSearch(query);
-  const coins = coinsCalled(query);
+  const normalizedQuery = normalizeForSearch(query);
+  const coinIds = coinsCalled(query);
   return records.filter(
     (record) =>
       (type === 'all' || vc.typeMatch(record, type)) &&
-      (!wanted || wordsFor(record).includes(wanted) || coins.has(record.asset)),
+      (!normalizedQuery || wordsFor(record).includes(normalizedQuery) || coinIds.has(record.asset)),
   );
 }

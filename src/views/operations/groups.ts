@@ -35,19 +35,22 @@ export function sorted(records: readonly JournalRecord[]): JournalRecord[] {
   return records.toSorted((a, b) => (a.d === b.d ? (b.t || 0) - (a.t || 0) : a.d < b.d ? 1 : -1));
 }
 
-export function groupKey(record: JournalRecord, by: JournalGrouping): string {
-  if (by === 'day') return record.d;
-  if (by === 'type') return Object.hasOwn(TYPE_NAMES, record.type) ? record.type : 'note';
+export function groupKey(record: JournalRecord, grouping: JournalGrouping): string {
+  if (grouping === 'day') return record.d;
+  if (grouping === 'type') return Object.hasOwn(TYPE_NAMES, record.type) ? record.type : 'note';
   if (record.asset) return `a:${record.asset}`;
-  const cat = 'cat' in record || 'fromCat' in record ? record.cat || record.fromCat : undefined;
-  return cat ? `c:${cat}` : '-';
+  const category = 'cat' in record || 'fromCat' in record ? record.cat || record.fromCat : undefined;
+  return category ? `c:${category}` : '-';
 }
 
 /** Groups the records. The groups are in the order in which their first records occur. */
-export function groupRecords(records: readonly JournalRecord[], by: JournalGrouping): Map<string, JournalRecord[]> {
+export function groupRecords(
+  records: readonly JournalRecord[],
+  grouping: JournalGrouping,
+): Map<string, JournalRecord[]> {
   const groups = new Map<string, JournalRecord[]>();
   for (const record of records) {
-    const key = groupKey(record, by);
+    const key = groupKey(record, grouping);
     const members = groups.get(key);
     if (members) members.push(record);
     else groups.set(key, [record]);
@@ -56,10 +59,10 @@ export function groupRecords(records: readonly JournalRecord[], by: JournalGroup
 }
 
 /** Arranges a sorted journal group by group. Types have a fixed order, and assets are sorted by their newest record. */
-export function arrange(records: readonly JournalRecord[], by: JournalGrouping): JournalRecord[] {
-  if (by === 'day') return [...records];
-  const groups = [...groupRecords(records, by)];
-  if (by === 'type') groups.sort(([a], [b]) => TYPES.indexOf(a) - TYPES.indexOf(b));
+export function arrange(records: readonly JournalRecord[], grouping: JournalGrouping): JournalRecord[] {
+  if (grouping === 'day') return [...records];
+  const groups = [...groupRecords(records, grouping)];
+  if (grouping === 'type') groups.sort(([a], [b]) => TYPES.indexOf(a) - TYPES.indexOf(b));
   return groups.flatMap(([, members]) => members);
 }
 
@@ -73,16 +76,16 @@ function units(value: unknown): number {
  */
 export function calculateNetUnits(
   records: readonly JournalRecord[],
-  id: string,
-  found: (correction: Operation) => number,
+  assetId: string,
+  getCorrectedUnits: (correction: Operation) => number,
 ): number {
-  let flow = 0;
+  let netUnits = 0;
   for (const record of records) {
     if (isStakeRecord(record)) continue;
     const { type, asset, qty, toAsset, toQty } = record;
-    if (asset === id && type === 'adjust') flow += found(record);
-    else if (asset === id) flow += isIncomingType(type) ? units(qty) : isOutgoingType(type) ? -units(qty) : 0;
-    else if (type === 'transfer' && toAsset === id) flow += units(toQty);
+    if (asset === assetId && type === 'adjust') netUnits += getCorrectedUnits(record);
+    else if (asset === assetId) netUnits += isIncomingType(type) ? units(qty) : isOutgoingType(type) ? -units(qty) : 0;
+    else if (type === 'transfer' && toAsset === assetId) netUnits += units(toQty);
   }
-  return flow;
+  return netUnits;
 }

@@ -27,15 +27,15 @@ interface Head {
 function dayHead(day: string, members: readonly JournalRecord[]): Head {
   const today = dayNow();
   const label = day === today ? T('Сегодня') : day === addDays(today, -1) ? T('Вчера') : fmtDate(day);
-  const outside = sum(
+  const flow = sum(
     members.filter(({ type }) => type === 'deposit' || type === 'withdraw'),
     getJournalMoney,
   );
   return {
     label,
     figure:
-      Math.abs(outside) > MONEY_EPSILON &&
-      html`<b class="num ${signClass(outside)}">${formatMoneyIn(app.displayCur(), outside, { sign: true })}</b>`,
+      Math.abs(flow) > MONEY_EPSILON &&
+      html`<b class="num ${signClass(flow)}">${formatMoneyIn(app.displayCur(), flow, { sign: true })}</b>`,
   };
 }
 
@@ -64,8 +64,8 @@ function assetHead(key: string, members: readonly JournalRecord[]): Head {
 
 const HEADS = { day: dayHead, type: typeHead, asset: assetHead } as const;
 
-function head(key: string, by: JournalGrouping, members: readonly JournalRecord[]): Markup {
-  const { label, figure } = HEADS[by](key, members);
+function head(key: string, grouping: JournalGrouping, members: readonly JournalRecord[]): Markup {
+  const { label, figure } = HEADS[grouping](key, members);
   return html`<h3 class="grp-h"><span class="ell">${label}</span><span class="badge num">${members.length}</span>${figure}</h3>`;
 }
 
@@ -73,19 +73,26 @@ function head(key: string, by: JournalGrouping, members: readonly JournalRecord[
  * Renders some records of the journal. The headers count and add up the whole groups in `allRecords`. If both lists are
  * the same, they may be in any order.
  */
-export function journal(all: readonly JournalRecord[], shown: readonly JournalRecord[], by: JournalGrouping): Markup {
-  const groups = groupRecords(all, by);
-  const pages = groupRecords(shown === all ? arrange(all, by) : shown, by);
-  const lists = [...pages].map(
+export function journal(
+  allRecords: readonly JournalRecord[],
+  visibleRecords: readonly JournalRecord[],
+  grouping: JournalGrouping,
+): Markup {
+  const groups = groupRecords(allRecords, grouping);
+  const visibleGroups = groupRecords(
+    visibleRecords === allRecords ? arrange(allRecords, grouping) : visibleRecords,
+    grouping,
+  );
+  const lists = [...visibleGroups].map(
     ([key, records]) =>
-      html`${head(key, by, groups.get(key) ?? records)}<div class="rows">${records.map((record) => vc.opRow(record, by !== 'day'))}</div>`,
+      html`${head(key, grouping, groups.get(key) ?? records)}<div class="rows">${records.map((record) => vc.opRow(record, grouping !== 'day'))}</div>`,
   );
   return html`${lists}`;
 }
 
 export function renderEmptyJournal(): Markup {
-  const invitation = T('Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.');
-  return emptyState('operations', { title: T('Операций нет'), ...(!isLocked() && { text: invitation }) });
+  const hint = T('Добавьте покупку, продажу или пополнение — портфель и графики обновятся сразу.');
+  return emptyState('operations', { title: T('Операций нет'), ...(!isLocked() && { text: hint }) });
 }
 
 /** The functions that other screens use. */

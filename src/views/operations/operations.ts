@@ -28,8 +28,8 @@ const COUNTS = [5, 10, 20] as const;
 let shown: HTMLElement | null = null;
 
 function chosenCount(): (typeof COUNTS)[number] {
-  const chosen = engine.get()?.settings.opsRecent;
-  return COUNTS.find((count) => count === chosen) ?? 10;
+  const stored = engine.get()?.settings.opsRecent;
+  return COUNTS.find((count) => count === stored) ?? 10;
 }
 
 /**
@@ -60,23 +60,23 @@ function layout(): Markup {
     <button type="button" class="link more" data-all id="ops-more">${T('Все операции')}${icon('chevR')}</button></section></div></div>`;
 }
 
-function hide(selector: string, hidden: boolean): void {
+function hide(selector: string, isHidden: boolean): void {
   const element = shown && $(selector, shown);
-  if (element) element.hidden = hidden;
+  if (element) element.hidden = isHidden;
 }
 
 function drawLatest(): void {
   if (!shown) return;
   const all = getJournal();
-  const latest = all.slice(0, chosenCount());
+  const recentRecords = all.slice(0, chosenCount());
   setHtml($('#ops-choices', shown), all.length > 0 ? choices() : html``);
   setText($('#ops-total', shown), String(all.length));
   setHtml(
     $('#ops-latest', shown),
-    latest.length > 0 ? journal(latest, latest, getJournalGrouping()) : renderEmptyJournal(),
+    recentRecords.length > 0 ? journal(recentRecords, recentRecords, getJournalGrouping()) : renderEmptyJournal(),
   );
   hide('#ops-every', all.length === 0);
-  hide('#ops-more', all.length <= latest.length);
+  hide('#ops-more', all.length <= recentRecords.length);
 }
 
 function choose<Key extends keyof Settings>(key: Key, value: Settings[Key]): void {
@@ -96,12 +96,12 @@ function arrange(): Sheet {
 }
 
 function press(event: Event): void {
-  const pressed = closestTarget(
+  const target = closestTarget(
     event,
     '[data-help], [data-oparrange], [data-all], [data-count], [data-group], [data-action], .row',
   );
-  if (!pressed) return;
-  const { help, oparrange, all, count, group, action } = pressed.dataset;
+  if (!target) return;
+  const { help, oparrange, all, count, group, action } = target.dataset;
   if (help !== undefined) openOperationsHelp();
   else if (all !== undefined) {
     haptic();
@@ -111,7 +111,7 @@ function press(event: Event): void {
   else if (wasJustDragged()) return;
   else if (oparrange !== undefined) arrange();
   else if (action !== undefined) openActionForm(action);
-  else openRecord(pressed);
+  else openRecord(target);
 }
 
 views['operations'] = {

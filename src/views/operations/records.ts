@@ -23,6 +23,6 @@ export const GROUPINGS = [
 ] as const;
 
 export function getJournalGrouping(): JournalGrouping {
-  const chosen = engine.get()?.settings.opsGroup;
-  return GROUPINGS.find(([by]) => by === chosen)?.[0] ?? 'day';
+  const stored = engine.get()?.settings.opsGroup;
+  return GROUPINGS.find(([grouping]) => grouping === stored)?.[0] ?? 'day';
 }

@@ -72,14 +72,14 @@ function pickUp(): void {
 }
 
 function forget(): TileDrag | null {
-  const ended = drag;
+  const endedDrag = drag;
   drag = null;
-  if (!ended) return null;
-  clearTimeout(ended.timer);
-  ended.ghost?.remove();
-  ended.tile.classList.remove('held');
-  for (const marked of $$('.dragging, .drop', ended.area)) marked.classList.remove('dragging', 'drop');
-  return ended;
+  if (!endedDrag) return null;
+  clearTimeout(endedDrag.timer);
+  endedDrag.ghost?.remove();
+  endedDrag.tile.classList.remove('held');
+  for (const element of $$('.dragging, .drop', endedDrag.area)) element.classList.remove('dragging', 'drop');
+  return endedDrag;
 }
 
 export function cancelDrag(): void {
@@ -89,52 +89,60 @@ export function cancelDrag(): void {
 }
 
 function release(event: Event): void {
-  const ended = forget();
-  if (!ended?.on || !ended.moved) return;
+  const endedDrag = forget();
+  if (!endedDrag?.on || !endedDrag.moved) return;
   event.preventDefault();
   endedAt = Date.now();
   answers?.placed();
 }
 
 function scrollNearEdge(area: HTMLElement, y: number): void {
-  for (let at = area.parentElement; at && at !== document.body; at = at.parentElement) {
-    if (at.scrollHeight <= at.clientHeight + 2 || !/auto|scroll/.test(getComputedStyle(at).overflowY)) continue;
-    const { top, bottom } = at.getBoundingClientRect();
-    if (y > bottom - EDGE) at.scrollTop += SCROLL;
-    else if (y < top + EDGE) at.scrollTop -= SCROLL;
+  for (
+    let scrollParent = area.parentElement;
+    scrollParent && scrollParent !== document.body;
+    scrollParent = scrollParent.parentElement
+  ) {
+    if (
+      scrollParent.scrollHeight <= scrollParent.clientHeight + 2 ||
+      !/auto|scroll/.test(getComputedStyle(scrollParent).overflowY)
+    )
+      continue;
+    const { top, bottom } = scrollParent.getBoundingClientRect();
+    if (y > bottom - EDGE) scrollParent.scrollTop += SCROLL;
+    else if (y < top + EDGE) scrollParent.scrollTop -= SCROLL;
     return;
   }
 }
 
-function carry(carried: TileDrag, pointer: Point): void {
-  const { area, tile, ghost, x0, y0 } = carried;
+function carry(drag: TileDrag, pointer: Point): void {
+  const { area, tile, ghost, x0, y0 } = drag;
   if (ghost) ghost.style.transform = `translate(${pointer.x - x0}px, ${pointer.y - y0}px) scale(1.04)`;
-  const under = document.elementFromPoint(pointer.x, pointer.y)?.closest<HTMLElement>('.op-group');
-  const section = under && area.contains(under) ? under : null;
+  const groupUnderPointer = document.elementFromPoint(pointer.x, pointer.y)?.closest<HTMLElement>('.op-group');
+  const section = groupUnderPointer && area.contains(groupUnderPointer) ? groupUnderPointer : null;
   if (!section) return;
   for (const other of $$('.op-group', area)) other.classList.toggle('drop', other === section);
   const grid = $('.op-actions', section);
   if (!grid || (tile.parentElement === grid && isInside(pointer, tile.getBoundingClientRect()))) return;
-  const others = [...grid.querySelectorAll<HTMLElement>('[data-action]')].filter((other) => other !== tile);
-  const place = findDropPosition(
+  const otherTiles = [...grid.querySelectorAll<HTMLElement>('[data-action]')].filter((other) => other !== tile);
+  const dropPosition = findDropPosition(
     pointer,
-    others.map((other) => other.getBoundingClientRect()),
+    otherTiles.map((other) => other.getBoundingClientRect()),
   );
-  const beside = place && others[place.tile];
-  if (!beside) grid.append(tile);
-  else if (place.after) beside.after(tile);
-  else beside.before(tile);
+  const neighbor = dropPosition && otherTiles[dropPosition.tile];
+  if (!neighbor) grid.append(tile);
+  else if (dropPosition.after) neighbor.after(tile);
+  else neighbor.before(tile);
   grid.classList.add('dragging');
-  carried.grid = grid;
+  drag.grid = grid;
   scrollNearEdge(area, pointer.y);
 }
 
 function move(event: Event, pointer: Point): void {
   if (!drag) return;
   const { x0, y0, mouse } = drag;
-  const way = Math.hypot(pointer.x - x0, pointer.y - y0);
+  const distance = Math.hypot(pointer.x - x0, pointer.y - y0);
   if (!drag.on) {
-    if (way <= (mouse ? MOUSE_SLOP : FINGER_SLOP)) return;
+    if (distance <= (mouse ? MOUSE_SLOP : FINGER_SLOP)) return;
     if (!mouse) {
       forget();
       return;
@@ -142,13 +150,13 @@ function move(event: Event, pointer: Point): void {
     pickUp();
   }
   event.preventDefault();
-  drag.moved ||= way > (mouse ? MOUSE_SLOP : FINGER_SLOP);
+  drag.moved ||= distance > (mouse ? MOUSE_SLOP : FINGER_SLOP);
   if (!drag.moved) return;
   event.stopPropagation();
   carry(drag, pointer);
 }
 
-function press(area: HTMLElement, target: EventTarget | null, { x, y }: Point, mouse: boolean): void {
+function press(area: HTMLElement, target: EventTarget | null, { x, y }: Point, isMouse: boolean): void {
   if (drag && (!drag.tile.isConnected || drag.area !== area)) cancelDrag();
   const tile = target instanceof Element ? target.closest<HTMLElement>('[data-action]') : null;
   const grid = tile?.closest<HTMLElement>('.op-actions');
@@ -159,7 +167,7 @@ function press(area: HTMLElement, target: EventTarget | null, { x, y }: Point, m
     grid,
     x0: x,
     y0: y,
-    mouse,
+    mouse: isMouse,
     timer: setTimeout(pickUp, HOLD_MS),
     on: false,
     moved: false,
@@ -201,8 +209,8 @@ function watchWindow(): void {
 }
 
 /** Lets the user drag the tiles of an area. */
-export function dragTiles(area: HTMLElement, told: TileDragCallbacks): void {
-  answers = told;
+export function dragTiles(area: HTMLElement, callbacks: TileDragCallbacks): void {
+  answers = callbacks;
   watchWindow();
   area.addEventListener('mousedown', (event) => {
     if (event.button === 0) press(area, event.target, { x: event.clientX, y: event.clientY }, true);

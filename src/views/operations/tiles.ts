@@ -28,8 +28,9 @@ function offered(action: string): boolean {
 
 function tile(action: string): Markup {
   const color = action === 'stake' ? charts.theme().accent : vc.opColor(action);
-  const name = action === 'stake' ? 'lock' : action === 'new-asset' ? 'layers' : (vc.OP_STYLE[action]?.icon ?? 'plus');
-  return html`<button type="button" class="op-tile ${FIRST_STEPS.includes(action) && 'first'}" data-action="${action}"><span class="op-ic" style="--c:${color}">${icon(name)}</span><span data-fit="10">${vc.shy(getActionLabel(action))}</span></button>`;
+  const iconName =
+    action === 'stake' ? 'lock' : action === 'new-asset' ? 'layers' : (vc.OP_STYLE[action]?.icon ?? 'plus');
+  return html`<button type="button" class="op-tile ${FIRST_STEPS.includes(action) && 'first'}" data-action="${action}"><span class="op-ic" style="--c:${color}">${icon(iconName)}</span><span data-fit="10">${vc.shy(getActionLabel(action))}</span></button>`;
 }
 
 export function renderActionTiles(area: HTMLElement): void {
@@ -46,12 +47,14 @@ export function renderActionTiles(area: HTMLElement): void {
 /** Saves the order on screen. Hidden tiles move to the end of their groups. */
 function storeOrder(area: HTMLElement): void {
   const groups = new Map(operationActions.groups().map((group) => [group.id, group]));
-  const onScreen = new Set($$('[data-action]', area).map(({ dataset }) => dataset['action'] ?? ''));
+  const visibleActions = new Set($$('[data-action]', area).map(({ dataset }) => dataset['action'] ?? ''));
   operationActions.replace(
     $$('.op-group', area).flatMap((section) => {
       const group = groups.get(section.dataset['groupId'] ?? '');
       const tiles = $$('[data-action]', section).map(({ dataset }) => dataset['action'] ?? '');
-      return group ? [{ ...group, items: [...tiles, ...group.items.filter((action) => !onScreen.has(action))] }] : [];
+      return group
+        ? [{ ...group, items: [...tiles, ...group.items.filter((action) => !visibleActions.has(action))] }]
+        : [];
     }),
   );
 }

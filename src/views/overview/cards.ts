@@ -13,11 +13,11 @@ function isMerged(host: HTMLElement): boolean {
 }
 
 export function updateKeyFigures(host: HTMLElement, live: LiveView): void {
-  const cur = app.displayCur();
+  const currency = app.displayCur();
   const merged = isMerged(host);
-  const period = updateReturnCard(host, live, cur, merged);
-  updateTotalCard(host, live, cur, merged ? period : null);
-  updateCategoryCard(host, live, cur);
+  const period = updateReturnCard(host, live, currency, merged);
+  updateTotalCard(host, live, currency, merged ? period : null);
+  updateCategoryCard(host, live, currency);
 }
 
 /**
@@ -25,8 +25,8 @@ export function updateKeyFigures(host: HTMLElement, live: LiveView): void {
  * element, and the browser then computes the layout only once.
  */
 export function drawKeyFigureLines(host: HTMLElement, live: LiveView): void {
-  const cur = app.displayCur();
-  drawReturnLine(host, live, cur, isMerged(host));
-  drawTotalLine(host, live, cur);
-  drawCategoryLine(host, live, cur);
+  const currency = app.displayCur();
+  drawReturnLine(host, live, currency, isMerged(host));
+  drawTotalLine(host, live, currency);
+  drawCategoryLine(host, live, currency);
 }

@@ -30,59 +30,59 @@ function shareText(share: number): string {
   return share >= 0.995 ? '100%' : share < 0.01 ? '<1%' : pct(share, 0, false);
 }
 
-function mix(parts: readonly AssetShare[]): Markup {
-  const bar = parts
+function mix(assetShares: readonly AssetShare[]): Markup {
+  const bar = assetShares
     .slice(0, IN_BAR)
     .map(({ share, color }) => html`<i style="width:${(share * 100).toFixed(1)}%;background:${color}"></i>`);
-  const legend = parts
+  const legend = assetShares
     .slice(0, IN_LEGEND)
     .map(
       ({ ticker, share, color }) =>
         html`<span><i style="background:${color}"></i>${ticker} <b class="num">${shareText(share)}</b></span>`,
     );
-  const more = parts.length - IN_LEGEND;
-  const named = parts.length > 0 ? legend : html`<span class="hint">${T('Пусто')}</span>`;
-  return html`<div class="kpi-m" data-category><div class="mix">${bar}</div><p class="legend">${named}${more > 0 && html`<span class="hint">+${more}</span>`}</p></div>`;
+  const hiddenCount = assetShares.length - IN_LEGEND;
+  const legendOrNote = assetShares.length > 0 ? legend : html`<span class="hint">${T('Пусто')}</span>`;
+  return html`<div class="kpi-m" data-category><div class="mix">${bar}</div><p class="legend">${legendOrNote}${hiddenCount > 0 && html`<span class="hint">+${hiddenCount}</span>`}</p></div>`;
 }
 
 /** Returns the value in the display currency, at the exchange rate of that day. */
-function shownWorth({ worth, view }: CategoryValueOnDay): number {
-  return vc.conv(worth, view) ?? NaN;
+function shownWorth({ worth: value, view }: CategoryValueOnDay): number {
+  return vc.conv(value, view) ?? NaN;
 }
 
-function change(days: readonly CategoryValueOnDay[], cur: string): Markup | false {
+function change(days: readonly CategoryValueOnDay[], currency: string): Markup | false {
   const [first, last] = [days[0], days.at(-1)];
   if (!first || !last || days.length < 2) return false;
-  const text = formatMoneyIn(cur, shownWorth(last) - shownWorth(first), { dec: decimalsOf(cur), sign: true });
+  const text = formatMoneyIn(currency, shownWorth(last) - shownWorth(first), { dec: decimalsOf(currency), sign: true });
   return html`<p class="kpi-d">${T('За 30 дней')} <b class="num ${signClass(getFormattedNumberSign(text))}">${text}</b></p>`;
 }
 
-function card(category: Category, days: readonly CategoryValueOnDay[], live: LiveView, cur: string): Markup {
-  const worth = vc.money(calculateCategoryValue(category, live), live, cur, { dec: decimalsOf(cur) });
+function card(category: Category, days: readonly CategoryValueOnDay[], live: LiveView, currency: string): Markup {
+  const value = vc.money(calculateCategoryValue(category, live), live, currency, { dec: decimalsOf(currency) });
   return html`<p class="kpi-l"><span data-category>${T(category.name)}</span><button type="button" class="icon-btn sm" data-kpipick aria-label="${T('Выбрать категорию')}">${icon(isFund(category) ? 'database' : 'layers')}</button></p>
-    <p class="kpi-v fig" data-fit="12" data-category><span class="num">${worth}</span></p>
-    ${mix(calculateCategoryMix(category, live))}${change(days, cur)}`;
+    <p class="kpi-v fig" data-fit="12" data-category><span class="num">${value}</span></p>
+    ${mix(calculateCategoryMix(category, live))}${change(days, currency)}`;
 }
 
-function decimalsOf(cur: string): number {
-  return cur === 'BTC' ? 5 : 2;
+function decimalsOf(currency: string): number {
+  return currency === 'BTC' ? 5 : 2;
 }
 
-export function updateCategoryCard(host: HTMLElement, live: LiveView, cur: string): void {
+export function updateCategoryCard(host: HTMLElement, live: LiveView, currency: string): void {
   const category = getDisplayedCategory();
-  renew($('#kpi-fund-in', host), card(category, listCategoryValues(category, live), live, cur));
+  renew($('#kpi-fund-in', host), card(category, listCategoryValues(category, live), live, currency));
 }
 
-export function drawCategoryLine(host: HTMLElement, live: LiveView, cur: string): void {
+export function drawCategoryLine(host: HTMLElement, live: LiveView, currency: string): void {
   const canvas = $<HTMLCanvasElement>('#kpi-fund-spark canvas', host);
-  const colours = charts.theme();
+  const theme = charts.theme();
   const days = listCategoryValues(getDisplayedCategory(), live);
-  const worths = days.map(shownWorth);
-  const isKnown = worths.length > 1 && worths.every(Number.isFinite);
-  drawSparkline(canvas, isKnown ? worths : [], { color: colours.accent, decimals: decimalsOf(cur) });
+  const values = days.map(shownWorth);
+  const isKnown = values.length > 1 && values.every(Number.isFinite);
+  drawSparkline(canvas, isKnown ? values : [], { color: theme.accent, decimals: decimalsOf(currency) });
   sparkTip(canvas, (i) => {
     const day = days[i];
-    const dec = decimalsOf(cur);
+    const dec = decimalsOf(currency);
     return day
       ? { t: day.d ? fmtDate(day.d, 'short') : T('Сегодня'), v: vc.money(day.worth, day.view, undefined, { dec }) }
       : null;

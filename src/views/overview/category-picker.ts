@@ -11,32 +11,32 @@ import { haptic } from '../../foundation/ui/elements';
 import { openSheet } from '../../foundation/ui/sheets/sheets';
 import { closestTarget } from '../../foundation/ui/click-delegation';
 
-function row(category: Category, place: number, shown: boolean): Markup {
+function row(category: Category, index: number, isSelected: boolean): Markup {
   const { live } = app;
-  return html`<button type="button" class="row pick" data-pick="${place}" aria-pressed="${String(shown)}">${colorSwatch(sanitizeColor(category.color))}
-    <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(calculateCategoryValue(category, live), live)}</span>${shown ? icon('check') : html`<i></i>`}</button>`;
+  return html`<button type="button" class="row pick" data-pick="${index}" aria-pressed="${String(isSelected)}">${colorSwatch(sanitizeColor(category.color))}
+    <span class="ell">${T(category.name)}</span><span class="num">${live && vc.money(calculateCategoryValue(category, live), live)}</span>${isSelected ? icon('check') : html`<i></i>`}</button>`;
 }
 
 /**
  * Opens a sheet in which the user selects the category for the overview's card. `onChange` is called after the choice.
  */
-export function pickCategory(redraw: () => void): void {
+export function pickCategory(onChange: () => void): void {
   const categories = engine.get()?.categories ?? [];
-  const shown = getDisplayedCategory().name;
+  const selectedName = getDisplayedCategory().name;
   const sheet = openSheet({
     title: T('Карточка в «Обзоре»'),
     body: html`<p class="sub">${T('Какую категорию показывать рядом с доходностью.')}</p>
-      <div class="rows picks">${categories.map((category, i) => row(category, i, category.name === shown))}</div>`,
+      <div class="rows picks">${categories.map((category, i) => row(category, i, category.name === selectedName))}</div>`,
   });
   sheet.body.addEventListener('click', (event) => {
-    const pressed = closestTarget(event, '[data-pick]');
-    const category = categories[Number(pressed?.dataset['pick'])];
+    const button = closestTarget(event, '[data-pick]');
+    const category = categories[Number(button?.dataset['pick'])];
     const settings = engine.get()?.settings;
     if (!category || !settings) return;
     settings.kpiCat = isFund(category) ? null : category.name;
     app.save();
     sheet.close();
     haptic();
-    redraw();
+    onChange();
   });
 }

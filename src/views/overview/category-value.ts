@@ -16,9 +16,9 @@ const COLORS = ['#2F80FF', '#26A17B', '#F7931A', '#7B61FF', '#E2462B', '#00C2FF'
 
 /** Returns the selected category, or the cash fund if none is selected or the selected one no longer exists. */
 export function getDisplayedCategory(): Category {
-  const chosen = engine.category(engine.get()?.settings.kpiCat ?? '');
+  const selectedCategory = engine.category(engine.get()?.settings.kpiCat ?? '');
   const name = engine.fundName();
-  return chosen ?? engine.category(name) ?? { ...engine.fundCat(), name };
+  return selectedCategory ?? engine.category(name) ?? { ...engine.fundCat(), name };
 }
 
 export function isFund({ name }: Pick<Category, 'name'>): boolean {
@@ -37,16 +37,16 @@ function isPurse(category: Category): boolean {
 function holdings(category: Category, allocation: Allocation): [id: string, units: number][] {
   if (!isPurse(category)) return Object.entries(allocation[category.name]?.a ?? {});
   const units = new Map<string, number>();
-  for (const [id, held] of Object.values(allocation).flatMap(({ a }) => Object.entries(a))) {
-    if (engine.isStablecoin(engine.asset(id))) units.set(id, (units.get(id) ?? 0) + held);
+  for (const [assetId, holdingsOfCategory] of Object.values(allocation).flatMap(({ a }) => Object.entries(a))) {
+    if (engine.isStablecoin(engine.asset(assetId))) units.set(assetId, (units.get(assetId) ?? 0) + holdingsOfCategory);
   }
   return [...units];
 }
 
 export function calculateCategoryValue(category: Category, view: DayView): number {
   if (!isPurse(category)) return view.cats?.[category.name] ?? 0;
-  const held = holdings(category, view.live ? engine.allocNow() : engine.allocAt(view.d));
-  return sum(held, ([id, units]) => units * (view.a?.[id]?.p ?? 1));
+  const holdingsOfCategory = holdings(category, view.live ? engine.allocNow() : engine.allocAt(view.d));
+  return sum(holdingsOfCategory, ([assetId, units]) => units * (view.a?.[assetId]?.p ?? 1));
 }
 
 export interface CategoryValueOnDay {
@@ -82,17 +82,17 @@ export interface AssetShare {
 
 /** Returns the shares of the assets that the category holds now, the largest first. */
 export function calculateCategoryMix(category: Category, live: LiveView): AssetShare[] {
-  const held = holdings(category, engine.allocNow()).flatMap(([id, units]) => {
-    const asset = engine.asset(id);
-    const worth = units * (live.a[id]?.p ?? (asset?.kind === 'cash' ? 1 : 0));
-    return worth > LEAST ? [{ id, asset, worth }] : [];
+  const holdingsOfCategory = holdings(category, engine.allocNow()).flatMap(([assetId, units]) => {
+    const asset = engine.asset(assetId);
+    const value = units * (live.a[assetId]?.p ?? (asset?.kind === 'cash' ? 1 : 0));
+    return value > LEAST ? [{ id: assetId, asset, worth: value }] : [];
   });
-  const total = sum(held, ({ worth }) => worth);
-  return held
+  const total = sum(holdingsOfCategory, ({ worth: value }) => value);
+  return holdingsOfCategory
     .toSorted((a, b) => b.worth - a.worth)
-    .map(({ id, asset, worth }, i) => ({
-      ticker: asset?.ticker || id,
+    .map(({ id: assetId, asset, worth: value }, i) => ({
+      ticker: asset?.ticker || assetId,
       color: sanitizeColor(asset?.color, COLORS[i % COLORS.length]),
-      share: worth / total,
+      share: value / total,
     }));
 }

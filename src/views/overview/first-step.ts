@@ -20,14 +20,14 @@ const ACTIONS: Record<Action, () => void> = {
   restore: () => QZ.forms?.restoreBackup?.(),
 };
 
-function button(action: Action, label: string, name: string, cls = '', hidden = false): Markup {
-  return html`<button type="button" class="btn ${cls}" data-first="${action}" ${hidden && html`hidden`}>${icon(name)}${label}</button>`;
+function button(action: Action, label: string, iconName: string, className = '', isHidden = false): Markup {
+  return html`<button type="button" class="btn ${className}" data-first="${action}" ${isHidden && html`hidden`}>${icon(iconName)}${label}</button>`;
 }
 
 /** The text of the button that opens the setup of categories and the plan. */
 export function getPlanButtonLabel(): string {
-  const begun = engine.get()?.categories.some(({ fund }) => !fund);
-  return begun ? T('Категории и план') : T('Настроить портфель');
+  const hasCategories = engine.get()?.categories.some(({ fund }) => !fund);
+  return hasCategories ? T('Категории и план') : T('Настроить портфель');
 }
 
 function buttons(): Markup {
@@ -38,9 +38,9 @@ function buttons(): Markup {
 }
 
 async function offerShipped(host: HTMLElement): Promise<void> {
-  const shipped = await app.checkPreload();
-  const offer = $('[data-first="shipped"]', host);
-  if (shipped && offer) offer.hidden = false;
+  const hasPreload = await app.checkPreload();
+  const preloadButton = $('[data-first="shipped"]', host);
+  if (hasPreload && preloadButton) preloadButton.hidden = false;
 }
 
 /** The distances between the card and the landmarks of the theme's background picture, in pixels. */

@@ -21,11 +21,12 @@ function naturalEnd(card: HTMLElement, list: HTMLElement): number {
 export function calculateVisibleRows(host: HTMLElement): number | null {
   const card = $('#ov-assets-card', host);
   const body = card?.querySelector('tbody');
-  const row = body?.rows[0]?.getBoundingClientRect().height ?? 0;
-  const beside = $('#ov-ops-card', host);
+  const rowHeight = body?.rows[0]?.getBoundingClientRect().height ?? 0;
+  const operationsCard = $('#ov-ops-card', host);
   const list = $('#ov-ops', host);
-  if (!vc.wide() || !card || !body || !beside || !list || row <= 10) return null;
-  if (beside.getBoundingClientRect().left < card.getBoundingClientRect().right) return DEFAULT_ROW_COUNT;
-  const room = naturalEnd(beside, list) - px(getComputedStyle(card).paddingBottom) - body.getBoundingClientRect().top;
-  return Math.max(LEAST, Math.floor(room / row + GENEROUS));
+  if (!vc.wide() || !card || !body || !operationsCard || !list || rowHeight <= 10) return null;
+  if (operationsCard.getBoundingClientRect().left < card.getBoundingClientRect().right) return DEFAULT_ROW_COUNT;
+  const availableHeight =
+    naturalEnd(operationsCard, list) - px(getComputedStyle(card).paddingBottom) - body.getBoundingClientRect().top;
+  return Math.max(LEAST, Math.floor(availableHeight / rowHeight + GENEROUS));
 }

@@ -29,7 +29,7 @@ export function alignBackdropToCard(
   { under, beside }: Room = { under: 0, beside: 0 },
 ): () => void {
   if (!card) return () => {};
-  const place = (): void => {
+  const align = (): void => {
     const { bottom, right, width } = card.getBoundingClientRect();
     if (width === 0) return;
     write('--horizon', bottom + host.scrollTop + under - ABOVE_EDGE);
@@ -37,7 +37,7 @@ export function alignBackdropToCard(
   };
   // The observer reports the first size at once, after the card was filled. The host and the banner are observed, too,
   // because they move the card.
-  const watch = new ResizeObserver(place);
-  for (const element of [card, host, $('#ov-banner', host)]) if (element) watch.observe(element);
-  return () => watch.disconnect();
+  const observer = new ResizeObserver(align);
+  for (const element of [card, host, $('#ov-banner', host)]) if (element) observer.observe(element);
+  return () => observer.disconnect();
 }

@@ -53,12 +53,12 @@ describe('a period', () => {
     ['YTD', 'RUB', 165_000 - 88_000, 77_000 / 88_000],
     ['ALL', 'BTC', 0, 0],
   ];
-  test.each(CASES)('%s in %s', (code, cur, income, ret) => {
+  test.each(CASES)('%s in %s', (code, currency, income, ret) => {
     const live = tenCoins();
-    const figures = calculatePeriodFigures(code, live, cur);
+    const figures = calculatePeriodFigures(code, live, currency);
     expect(figures?.income).toBeCloseTo(income, 6);
     expect(figures?.ret).toBeCloseTo(ret, 6);
-    expect(calculateIncomeLine(code, live, cur).at(-1)).toBeCloseTo(income, 6);
+    expect(calculateIncomeLine(code, live, currency).at(-1)).toBeCloseTo(income, 6);
   });
 
   test('nobody knows how a day goes on which nothing is quoted, but for what came in', () => {

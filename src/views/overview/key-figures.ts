@@ -19,7 +19,7 @@ export type PeriodCode = (typeof PERIODS)[number][0];
 
 /** Returns the period with this code, or the day if the code is unknown. */
 export function findPeriod(code: unknown): (typeof PERIODS)[number] {
-  return PERIODS.find(([known]) => known === code) ?? PERIODS[0];
+  return PERIODS.find(([knownCode]) => knownCode === code) ?? PERIODS[0];
 }
 
 function firstDay(code: PeriodCode, today: Day): Day | null {
@@ -51,14 +51,14 @@ function shownSign(fraction: number): number {
 }
 
 /** Whether two returns differ by at least one percentage point or have different signs. */
-function differ(money: number, own: number): boolean {
-  return shownSign(money) !== shownSign(own) || Math.abs(money - own) >= 0.01 - 1e-12;
+function differ(mwr: number, twr: number): boolean {
+  return shownSign(mwr) !== shownSign(twr) || Math.abs(mwr - twr) >= 0.01 - 1e-12;
 }
 
 /** Returns null if the period has no days. */
-export function calculatePeriodFigures(code: PeriodCode, live: LiveView, cur: string): PeriodFigures | null {
-  if (code === '1D') return { ...calculateTodayChange(live, cur), own: null };
-  const stats = engine.stats(firstDay(code, live.d), null, live, cur);
+export function calculatePeriodFigures(code: PeriodCode, live: LiveView, currency: string): PeriodFigures | null {
+  if (code === '1D') return { ...calculateTodayChange(live, currency), own: null };
+  const stats = engine.stats(firstDay(code, live.d), null, live, currency);
   if (!stats) return null;
   const { pnl, mwr, twr } = stats;
   return { income: pnl, ret: vc.retOf(stats), own: mwr !== null && differ(mwr, twr) ? twr : null };
@@ -67,41 +67,41 @@ export function calculatePeriodFigures(code: PeriodCode, live: LiveView, cur: st
 const MOST_POINTS = 120;
 
 /** Reduces a line to at most `maxPoints` evenly chosen points. The first and the last point are always kept. */
-export function downsample(points: readonly number[], most = MOST_POINTS): number[] {
+export function downsample(points: readonly number[], maxPoints = MOST_POINTS): number[] {
   const last = points.length - 1;
-  if (last < most) return [...points];
-  return Array.from({ length: most }, (_, i) => points[Math.round((i * last) / (most - 1))] ?? 0);
+  if (last < maxPoints) return [...points];
+  return Array.from({ length: maxPoints }, (_, i) => points[Math.round((i * last) / (maxPoints - 1))] ?? 0);
 }
 
 /**
  * Returns today's income at the end of each hour, or only its start and its current value if the hourly prices are
  * unknown.
  */
-function incomeOfToday(live: LiveView, cur: string): number[] {
-  const income = engine.pnlIn(live, cur) ?? 0;
-  const now = vc.totalIn(live, cur) ?? 0;
-  const hours = series.convert(series.portfolioCached('1h', dayStartMs(live.d)) ?? [], cur);
+function incomeOfToday(live: LiveView, currency: string): number[] {
+  const income = engine.pnlIn(live, currency) ?? 0;
+  const currentValue = vc.totalIn(live, currency) ?? 0;
+  const hours = series.convert(series.portfolioCached('1h', dayStartMs(live.d)) ?? [], currency);
   const line = [income];
-  let cameLater = 0;
-  for (const { c, flow = 0, live: running } of hours.toReversed()) {
-    if (!running) line.push(income - (now - c - cameLater));
-    cameLater += flow;
+  let laterFlow = 0;
+  for (const { c, flow = 0, live: isCurrent } of hours.toReversed()) {
+    if (!isCurrent) line.push(income - (currentValue - c - laterFlow));
+    laterFlow += flow;
   }
   return [0, ...line.toReversed()];
 }
 
 /** Returns the total income at the end of each day of the period, or of each hour if the period is today. */
-export function calculateIncomeLine(code: PeriodCode, live: LiveView, cur: string): number[] {
-  if (code === '1D') return incomeOfToday(live, cur);
+export function calculateIncomeLine(code: PeriodCode, live: LiveView, currency: string): number[] {
+  if (code === '1D') return incomeOfToday(live, currency);
   let sum = 0;
   const days = engine
     .rangeViews(firstDay(code, live.d), null, live)
-    .map((view) => (sum += engine.pnlIn(view, cur) ?? 0));
+    .map((view) => (sum += engine.pnlIn(view, currency) ?? 0));
   return downsample([0, ...days]);
 }
 
 /** Whether the amount is shown as a gain, a loss or zero. It is rounded to cents, or to six decimals for bitcoin. */
-export function getDisplayedSign(amount: number | null, cur: string): -1 | 0 | 1 {
-  const units = Math.round((amount ?? 0) * (cur === 'BTC' ? 1e6 : 100));
+export function getDisplayedSign(amount: number | null, currency: string): -1 | 0 | 1 {
+  const units = Math.round((amount ?? 0) * (currency === 'BTC' ? 1e6 : 100));
   return units > 0 ? 1 : units < 0 ? -1 : 0;
 }

@@ -28,10 +28,10 @@ const TOTAL_WITH_RETURN = html`<section class="sky kpi-hero" id="kpi-total"><div
 const tile = (id: string, page: string): Markup =>
   html`<button type="button" class="card kpi tile" id="${id}" data-page="${page}"></button>`;
 
-function figures(market: boolean): Markup {
-  const row = html`<div class="kpis" id="ov-kpis">${market ? TOTAL_WITH_RETURN : TOTAL}
-    <div class="win">${market ? tile('mkt-cap', 'mk-mcap') : RETURN}${CATEGORY}</div></div>`;
-  return market
+function figures(hasMarketTiles: boolean): Markup {
+  const row = html`<div class="kpis" id="ov-kpis">${hasMarketTiles ? TOTAL_WITH_RETURN : TOTAL}
+    <div class="win">${hasMarketTiles ? tile('mkt-cap', 'mk-mcap') : RETURN}${CATEGORY}</div></div>`;
+  return hasMarketTiles
     ? html`${row}<div class="win market" id="ov-mkt">${tile('mkt-liq', 'mk-liq')}${tile('mkt-fng', 'mk-fng')}${tile('mkt-etf', 'mk-etf')}</div>`
     : row;
 }
@@ -73,7 +73,7 @@ function operations(): Markup {
 const DYNAMICS = html`<section class="card" id="ov-chart-card"></section>`;
 
 /** Renders the structure. With `hasMarketTiles`, tiles about the market are shown beside the portfolio. */
-export function layout({ market }: { market: boolean }): Markup {
+export function layout({ market: hasMarketTiles }: { market: boolean }): Markup {
   const columns = html`<div class="win">${DYNAMICS}${assets()}</div><div class="win">${structure()}${quotes()}${operations()}</div>`;
-  return html`<div id="ov-banner"></div>${figures(market)}<div class="cols">${columns}</div>`;
+  return html`<div id="ov-banner"></div>${figures(hasMarketTiles)}<div class="cols">${columns}</div>`;
 }

@@ -20,20 +20,22 @@ function hint(text: string): Markup {
  * Updates the table of assets with at most `maxRows` rows. Stablecoins are left out, because they count as cash and
  * appear in the card of the cash fund.
  */
-export function updateAssetTable(host: HTMLElement, live: LiveView, rows: number): void {
+export function updateAssetTable(host: HTMLElement, live: LiveView, maxRows: number): void {
   const sort = getFigureSort();
   if (!sort) return;
-  const held = vc.assetRowsSorted(live).filter(({ asset }) => !engine.isStablecoin(asset));
-  const bar = $('#ov-sort', host);
-  if (renew(bar, held.length > 0 ? vc.sortBar(sort, { noGroup: true }) : html``)) vc.centerSort(bar);
-  const showAll = T('Показать все активы ({n})', { n: held.length });
-  const all =
+  const heldAssets = vc.assetRowsSorted(live).filter(({ asset }) => !engine.isStablecoin(asset));
+  const sortBar = $('#ov-sort', host);
+  if (renew(sortBar, heldAssets.length > 0 ? vc.sortBar(sort, { noGroup: true }) : html``)) vc.centerSort(sortBar);
+  const showAllText = T('Показать все активы ({n})', { n: heldAssets.length });
+  const showAllButton =
     !vc.wide() &&
-    held.length > ON_PHONE &&
-    html`<button type="button" class="link more" data-nav="assets">${showAll}${icon('chevR')}</button>`;
+    heldAssets.length > ON_PHONE &&
+    html`<button type="button" class="link more" data-nav="assets">${showAllText}${icon('chevR')}</button>`;
   const list =
-    held.length > 0 ? vc.assetsBlock(held, live, held.slice(0, ON_PHONE), rows) : hint(T('Активов пока нет'));
-  renew($('#ov-assets', host), html`${list}${all}`);
+    heldAssets.length > 0
+      ? vc.assetsBlock(heldAssets, live, heldAssets.slice(0, ON_PHONE), maxRows)
+      : hint(T('Активов пока нет'));
+  renew($('#ov-assets', host), html`${list}${showAllButton}`);
 }
 
 /** Returns whether the list has changed, so that its small charts must be drawn again. */
@@ -42,7 +44,12 @@ export function updateQuoteList(host: HTMLElement): boolean {
 }
 
 export function updateRecentOperations(host: HTMLElement): void {
-  const latest = vc.recentOps(OPERATIONS);
-  const none = hint(T('Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.'));
-  renew($('#ov-ops', host), latest.length > 0 ? html`${latest.map((record) => vc.opRow(record, true))}` : none);
+  const recentRecords = vc.recentOps(OPERATIONS);
+  const emptyHint = hint(
+    T('Новых операций пока нет. Покупки, продажи и пополнения из вкладки «Операции» появятся здесь.'),
+  );
+  renew(
+    $('#ov-ops', host),
+    recentRecords.length > 0 ? html`${recentRecords.map((record) => vc.opRow(record, true))}` : emptyHint,
+  );
 }

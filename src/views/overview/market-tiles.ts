@@ -27,18 +27,18 @@ import { renderDotSeparatedList } from '../../foundation/ui/dot-separated';
 const FLOW_DAYS = 14;
 const LINE_DAYS = 31;
 
-function body(figure: MarkupPart, picture: MarkupPart, line: MarkupPart): Markup {
-  return html`<span class="kpi-v fig" data-fit="12">${figure}</span>${picture}<span class="kpi-d" data-fit="10"><span>${line}</span></span>`;
+function body(figure: MarkupPart, chart: MarkupPart, line: MarkupPart): Markup {
+  return html`<span class="kpi-v fig" data-fit="12">${figure}</span>${chart}<span class="kpi-d" data-fit="10"><span>${line}</span></span>`;
 }
 
-const waiting = (phrase: string): Markup => body(html`<span class="flat">—</span>`, null, T(phrase));
+const waiting = (reason: string): Markup => body(html`<span class="flat">—</span>`, null, T(reason));
 
 function liquidations(): Markup {
   const day = loadDayTotal();
   if (!day) return waiting('Нужна связь с сервером');
-  const longs = day.usd ? day.long / day.usd : 0;
-  const shares = { l: pct(longs, 0, false), s: pct(1 - longs, 0, false) };
-  return body(liq.usd(day.usd), renderLongShortBar(longs), T('Лонги {l} · шорты {s}', shares));
+  const longShare = day.usd ? day.long / day.usd : 0;
+  const shares = { l: pct(longShare, 0, false), s: pct(1 - longShare, 0, false) };
+  return body(liq.usd(day.usd), renderLongShortBar(longShare), T('Лонги {l} · шорты {s}', shares));
 }
 
 function mood(): Markup {
@@ -58,9 +58,9 @@ function flows(): Markup {
   const { last, w } = markets.etfStats(data);
   if (!last) return waiting('Нужна связь с сервером');
   const days = listReportedDays(data).slice(-FLOW_DAYS);
-  const scale = Math.max(1, ...days.map(([, flow]) => Math.abs(flow)));
+  const maxFlow = Math.max(1, ...days.map(([, flow]) => Math.abs(flow)));
   const bars = days.map(([day, flow]) => {
-    const height = Math.max(6, (Math.abs(flow) / scale) * 100).toFixed(1);
+    const height = Math.max(6, (Math.abs(flow) / maxFlow) * 100).toFixed(1);
     const sign = signClass(flow);
     return html`<i class="${sign}" style="height:${height}%" data-bartip="${fmtDate(day, 'short')}" data-barval="${fM(flow)}" data-barsign="${sign}"></i>`;
   });
@@ -84,17 +84,17 @@ function capitalisation(): Markup {
 
 function drawCapitalisationLine(canvas: HTMLCanvasElement | null): void {
   const days = (markets.kept('mcap')?.data?.history ?? [])
-    .filter(([, worth]) => isKnownNumber(worth))
+    .filter(([, value]) => isKnownNumber(value))
     .slice(-LINE_DAYS);
-  const values = days.map(([, worth]) => worth);
-  const fell = (values.at(-1) ?? 0) < (values[0] ?? 0);
-  drawSparkline(canvas, values, { color: fell ? theme().neg : theme().accent });
+  const values = days.map(([, value]) => value);
+  const hasFallen = (values.at(-1) ?? 0) < (values[0] ?? 0);
+  drawSparkline(canvas, values, { color: hasFallen ? theme().neg : theme().accent });
   sparkTip(canvas, (i) => {
-    const [day, worth = 0] = days[i] ?? [];
-    const before = values[i - 1];
-    const change = before ? worth / before - 1 : 0;
-    const t = fmtDate(day, 'short') + (before ? ` · ${pct(change)}` : '');
-    return { t, v: fUsd(worth * 1e9), s: change > 0 ? 'pos' : change < 0 ? 'neg' : '' };
+    const [day, value = 0] = days[i] ?? [];
+    const previousValue = values[i - 1];
+    const change = previousValue ? value / previousValue - 1 : 0;
+    const t = fmtDate(day, 'short') + (previousValue ? ` · ${pct(change)}` : '');
+    return { t, v: fUsd(value * 1e9), s: change > 0 ? 'pos' : change < 0 ? 'neg' : '' };
   });
 }
 
@@ -109,9 +109,9 @@ const TILES = [
 export function renderMarketTiles(host: HTMLElement): void {
   if (!host.isConnected || !$('#ov-mkt', host)) return;
   // Cached data may be damaged. An error in one tile must not stop the rest of the overview.
-  for (const [id, title, sign, content] of TILES) {
+  for (const [id, title, iconName, content] of TILES) {
     attempt(id, () =>
-      renew($(`#${id}`, host), html`<span class="kpi-l"><span>${T(title)}</span>${icon(sign)}</span>${content()}`),
+      renew($(`#${id}`, host), html`<span class="kpi-l"><span>${T(title)}</span>${icon(iconName)}</span>${content()}`),
     );
   }
   fitAll(host);
@@ -120,12 +120,12 @@ export function renderMarketTiles(host: HTMLElement): void {
 
 /** Draws the tiles and updates them regularly. Returns a function that stops the updates. */
 export function startMarketTileUpdates(host: HTMLElement): () => void {
-  function pull(): void {
-    for (const answer of [liq.refreshTile(), markets.fetchOne('etf'), markets.fetchOne('mcap'), markets.fng()])
-      void answer.catch(() => null).then(() => renderMarketTiles(host));
+  function fetchData(): void {
+    for (const request of [liq.refreshTile(), markets.fetchOne('etf'), markets.fetchOne('mcap'), markets.fng()])
+      void request.catch(() => null).then(() => renderMarketTiles(host));
   }
   renderMarketTiles(host);
-  pull();
-  const timer = setInterval(pull, getTimingOverride('QZ_MKT_POLL_MS', 5 * MINUTE));
+  fetchData();
+  const timer = setInterval(fetchData, getTimingOverride('QZ_MKT_POLL_MS', 5 * MINUTE));
   return () => clearInterval(timer);
 }

@@ -66,11 +66,11 @@ function settle(): void {
   due.frame = false;
   const { live } = app;
   if (!shown || !live) return;
-  const { host, ring } = shown;
-  ring?.update(live);
-  const fitting = calculateVisibleRows(host);
-  if (fitting !== null && fitting !== rows) {
-    rows = fitting;
+  const { host, ring: donut } = shown;
+  donut?.update(live);
+  const fittingRows = calculateVisibleRows(host);
+  if (fittingRows !== null && fittingRows !== rows) {
+    rows = fittingRows;
     updateAssetTable(host, live, rows);
   }
   fitAll(host);
@@ -123,7 +123,7 @@ function openPage(id: string, options?: { dir: 1 }): void {
 }
 
 /** The handlers of clicks by selector. Only the first one that matches is called. */
-const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLElement) => unknown])[] = [
+const PRESSES: readonly (readonly [selector: string, answer: (element: HTMLElement) => unknown])[] = [
   ['[data-cur]', () => vc.cycleCur()],
   ['[data-ret]', ({ dataset }) => choosePeriod(dataset['ret'] ?? '', redrawCards)],
   ['[data-retpick]', (button) => openPeriodMenu(button, redrawCards)],
@@ -151,17 +151,17 @@ const PRESSES: readonly (readonly [selector: string, answer: (pressed: HTMLEleme
 ];
 
 function press(event: Event): void {
-  for (const [selector, answer] of PRESSES) {
-    const meant = closestTarget(event, selector);
-    if (!meant) continue;
-    answer(meant);
+  for (const [selector, handler] of PRESSES) {
+    const element = closestTarget(event, selector);
+    if (!element) continue;
+    handler(element);
     return;
   }
 }
 
 function formNow(): string {
-  const market = native.desktop && vc.wide();
-  return [market, app.categoriesOn(), hasPortfolioMarks(), engine.curList(), i18n.wording].join(' ');
+  const hasMarketTiles = native.desktop && vc.wide();
+  return [hasMarketTiles, app.categoriesOn(), hasPortfolioMarks(), engine.curList(), i18n.wording].join(' ');
 }
 
 /**
@@ -183,16 +183,24 @@ function render(host: HTMLElement): void {
     QZ.cond?.mountBanner($('#ov-banner', host));
     return;
   }
-  const market = native.desktop && vc.wide();
-  setHtml(host, layout({ market }));
-  const structure = $('#ov-struct', host);
-  const ring = structure && vc.StructDonut(structure, { size: 150, thick: 20 });
-  const dynamics = $('#ov-chart-card', host);
-  const chart = dynamics && new PortfolioChart(dynamics, { tall: true, heading: T('Динамика портфеля') });
-  const table = new UpdateWhenVisible(() => $('#ov-assets tbody', host), listAssets);
-  shown = { host, doc, form: formNow(), ring, chart, table, leave: [alignBackdropToCard(host, $('#kpi-total', host))] };
+  const hasMarketTiles = native.desktop && vc.wide();
+  setHtml(host, layout({ market: hasMarketTiles }));
+  const donutElement = $('#ov-struct', host);
+  const donut = donutElement && vc.StructDonut(donutElement, { size: 150, thick: 20 });
+  const chartElement = $('#ov-chart-card', host);
+  const chart = chartElement && new PortfolioChart(chartElement, { tall: true, heading: T('Динамика портфеля') });
+  const assetTable = new UpdateWhenVisible(() => $('#ov-assets tbody', host), listAssets);
+  shown = {
+    host,
+    doc,
+    form: formNow(),
+    ring: donut,
+    chart,
+    table: assetTable,
+    leave: [alignBackdropToCard(host, $('#kpi-total', host))],
+  };
   host.addEventListener('click', press);
-  if (market) shown.leave.push(startMarketTileUpdates(host));
+  if (hasMarketTiles) shown.leave.push(startMarketTileUpdates(host));
   QZ.cond?.mountBanner($('#ov-banner', host));
   const assets = $('#ov-assets-card', host);
   if (assets) vc.bindSort(assets, listAssets);
@@ -200,7 +208,7 @@ function render(host: HTMLElement): void {
   if (!started) void waitForPaint().then(finishStart);
   // The page is filled at once and not in the next frame, because it needs its full height for the previous scroll
   // position to be restored.
-  ring?.update(app.live);
+  donut?.update(app.live);
   update(app.live);
 }
 
@@ -208,12 +216,12 @@ function destroy(): void {
   leaveFirstStep?.();
   leaveFirstStep = null;
   if (!shown) return;
-  const { chart, ring, table, leave } = shown;
+  const { chart, ring: donut, table: assetTable, leave: cleanups } = shown;
   shown = null;
   chart?.destroy();
-  ring?.destroy();
-  table.destroy();
-  for (const stop of leave) stop();
+  donut?.destroy();
+  assetTable.destroy();
+  for (const cleanup of cleanups) cleanup();
   sparkTipHide();
 }
 

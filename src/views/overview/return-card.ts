@@ -30,8 +30,8 @@ function chosenPeriod(): (typeof PERIODS)[number] {
 }
 
 function heading(): Markup {
-  const [code, , words] = chosenPeriod();
-  return html`<span>${renderDotSeparatedList([T('Доходность'), T(words)])}</span>${code !== '1D' && vc.retInfoBtn()}`;
+  const [code, , periodText] = chosenPeriod();
+  return html`<span>${renderDotSeparatedList([T('Доходность'), T(periodText)])}</span>${code !== '1D' && vc.retInfoBtn()}`;
 }
 
 function pick(): Markup {
@@ -44,57 +44,62 @@ function periodRow(): Markup {
   return html`${seg(buttons, chosenPeriod()[0], 'ret')}${pick()}`;
 }
 
-function ownReturn({ own }: PeriodFigures): Markup | false {
-  return own !== null && html` <button type="button" data-ret-info>TWR ${pct(own)}</button>`;
+function ownReturn({ own: twr }: PeriodFigures): Markup | false {
+  return twr !== null && html` <button type="button" data-ret-info>TWR ${pct(twr)}</button>`;
 }
 
-function plain(figures: PeriodFigures, cur: string): Markup {
-  const sign = getDisplayedSign(figures.income, cur);
-  const cls = signClass(sign);
-  const ret = pct(figures.ret);
+function plain(figures: PeriodFigures, currency: string): Markup {
+  const sign = getDisplayedSign(figures.income, currency);
+  const className = signClass(sign);
+  const returnText = pct(figures.ret);
   return html`<p class="kpi-l">${heading()}${trend(sign)}</p>
-    <p class="kpi-v fig ${getFormattedNumberSign(ret) === 0 ? 'flat' : cls}" data-fit="12">${ret}</p>
-    <p class="kpi-s" data-fit="10"><span class="num ${cls}">${formatSignedMoney(figures.income, cur)}</span>${ownReturn(figures)}</p>`;
+    <p class="kpi-v fig ${getFormattedNumberSign(returnText) === 0 ? 'flat' : className}" data-fit="12">${returnText}</p>
+    <p class="kpi-s" data-fit="10"><span class="num ${className}">${formatSignedMoney(figures.income, currency)}</span>${ownReturn(figures)}</p>`;
 }
 
 /** Renders the return inside the card with the total, where one line holds both figures. */
-function underTotal(figures: PeriodFigures, cur: string): Markup {
-  const cls = signClass(getDisplayedSign(figures.income, cur));
+function underTotal(figures: PeriodFigures, currency: string): Markup {
+  const className = signClass(getDisplayedSign(figures.income, currency));
   return html`<p class="kpi-l">${heading()}${pick()}</p>
-    <p class="sum-d" data-fit="11"><b class="num ${cls}">${formatSignedMoney(figures.income, cur)} (${pct(figures.ret)})</b>${ownReturn(figures)}</p>`;
+    <p class="sum-d" data-fit="11"><b class="num ${className}">${formatSignedMoney(figures.income, currency)} (${pct(figures.ret)})</b>${ownReturn(figures)}</p>`;
 }
 
 /** Shown while closing prices of past days are still missing. */
 const UNKNOWN: PeriodFigures = { income: null, ret: null, own: null };
 
 /** Updates the card and returns the sign of the period's income. */
-export function updateReturnCard(host: HTMLElement, live: LiveView, cur: string, merged: boolean): { sign: number } {
-  const figures = app.catchingUp ? UNKNOWN : calculatePeriodFigures(chosenPeriod()[0], live, cur);
-  renew($('#kpi-ret-in', host), figures ? (merged ? underTotal : plain)(figures, cur) : html``);
-  renew($('#kpi-ret-seg', host), figures && !merged ? periodRow() : html``);
-  return { sign: getDisplayedSign(figures?.income ?? null, cur) };
+export function updateReturnCard(
+  host: HTMLElement,
+  live: LiveView,
+  currency: string,
+  isMerged: boolean,
+): { sign: number } {
+  const figures = app.catchingUp ? UNKNOWN : calculatePeriodFigures(chosenPeriod()[0], live, currency);
+  renew($('#kpi-ret-in', host), figures ? (isMerged ? underTotal : plain)(figures, currency) : html``);
+  renew($('#kpi-ret-seg', host), figures && !isMerged ? periodRow() : html``);
+  return { sign: getDisplayedSign(figures?.income ?? null, currency) };
 }
 
-export function drawReturnLine(host: HTMLElement, live: LiveView, cur: string, merged: boolean): void {
-  const colours = charts.theme();
-  const line = calculateIncomeLine(chosenPeriod()[0], live, cur);
-  const fell = getDisplayedSign(line.at(-1) ?? 0, cur) < 0;
-  const look = { color: fell ? colours.neg : colours.accent, decimals: getVisibleDecimals(cur) };
-  const place = $('#kpi-ret-spark', host);
-  if (merged) drawOpenSparkline(place, line, look);
-  else drawSparkline(place?.querySelector('canvas') ?? null, line, look);
+export function drawReturnLine(host: HTMLElement, live: LiveView, currency: string, isMerged: boolean): void {
+  const theme = charts.theme();
+  const line = calculateIncomeLine(chosenPeriod()[0], live, currency);
+  const hasFallen = getDisplayedSign(line.at(-1) ?? 0, currency) < 0;
+  const style = { color: hasFallen ? theme.neg : theme.accent, decimals: getVisibleDecimals(currency) };
+  const container = $('#kpi-ret-spark', host);
+  if (isMerged) drawOpenSparkline(container, line, style);
+  else drawSparkline(container?.querySelector('canvas') ?? null, line, style);
 }
 
 /** Opens the menu of periods. `onChange` is called after a choice. */
-export function openPeriodMenu(anchor: HTMLElement, redraw: () => void): void {
+export function openPeriodMenu(anchor: HTMLElement, onChange: () => void): void {
   const items = PERIODS.map(([code, label]) => [code, label] as const);
-  menu(anchor, items, chosenPeriod()[0], (code) => choosePeriod(code, redraw), 'kpi-ret-menu');
+  menu(anchor, items, chosenPeriod()[0], (code) => choosePeriod(code, onChange), 'kpi-ret-menu');
 }
 
-export function choosePeriod(code: string, redraw: () => void): void {
+export function choosePeriod(code: string, onChange: () => void): void {
   const settings = engine.get()?.settings;
   if (!settings) return;
   settings.returnPeriod = code;
   app.save();
-  redraw();
+  onChange();
 }

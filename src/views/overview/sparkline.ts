@@ -19,25 +19,29 @@ export function drawSparkline(
   { color, decimals = 2, area = true }: SparklineStyle,
 ): void {
   if (!canvas) return;
-  const seen = values.map((value) => Math.round(value * 10 ** decimals));
-  const key = [seen.length, ...seen, color, canvas.clientWidth, canvas.clientHeight].join();
+  const roundedValues = values.map((value) => Math.round(value * 10 ** decimals));
+  const key = [roundedValues.length, ...roundedValues, color, canvas.clientWidth, canvas.clientHeight].join();
   if (drawn.get(canvas) === key) return;
   drawn.set(canvas, key);
   const [first = 0] = values;
   // If the figure beside the line doesn't visibly change, the line is drawn flat instead of being stretched to the full
   // height.
-  const flat = values.length > 1 && seen.every((value) => value === seen[0]);
-  charts.spark(canvas, flat ? values.map(() => first) : values, color, { area: area && !flat });
+  const isFlat = values.length > 1 && roundedValues.every((value) => value === roundedValues[0]);
+  charts.spark(canvas, isFlat ? values.map(() => first) : values, color, { area: area && !isFlat });
 }
 
 /** Draws a small chart without a filled area and with a dot at its end. It is used on the card without a background. */
-export function drawOpenSparkline(place: HTMLElement | null, values: readonly number[], look: SparklineStyle): void {
-  const canvas = place?.querySelector<SparklineCanvas>('canvas');
-  const now = $('i', place ?? undefined);
-  if (!place || !canvas || !now) return;
-  drawSparkline(canvas, values, { ...look, area: false });
-  const end = canvas._spk?.pts.at(-1);
-  now.hidden = !end;
-  now.style.color = look.color;
-  if (end) now.style.transform = `translateY(${(canvas.offsetTop + end[1]).toFixed(1)}px)`;
+export function drawOpenSparkline(
+  container: HTMLElement | null,
+  values: readonly number[],
+  style: SparklineStyle,
+): void {
+  const canvas = container?.querySelector<SparklineCanvas>('canvas');
+  const endDot = $('i', container ?? undefined);
+  if (!container || !canvas || !endDot) return;
+  drawSparkline(canvas, values, { ...style, area: false });
+  const endPoint = canvas._spk?.pts.at(-1);
+  endDot.hidden = !endPoint;
+  endDot.style.color = style.color;
+  if (endPoint) endDot.style.transform = `translateY(${(canvas.offsetTop + endPoint[1]).toFixed(1)}px)`;
 }

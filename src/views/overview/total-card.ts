@@ -20,13 +20,16 @@ import { formatMoney } from '../../foundation/text/money';
 
 const LINE_DAYS = 30;
 
-export function getVisibleDecimals(cur: string): number {
-  return cur === 'BTC' ? 6 : 2;
+export function getVisibleDecimals(currency: string): number {
+  return currency === 'BTC' ? 6 : 2;
 }
 
 /** Formats an amount. It gets a plus sign only if it isn't rounded to zero. */
-export function formatSignedMoney(amount: number | null, cur: string): string {
-  return formatMoney(amount, cur, { dec: getVisibleDecimals(cur), sign: getDisplayedSign(amount, cur) > 0 });
+export function formatSignedMoney(amount: number | null, currency: string): string {
+  return formatMoney(amount, currency, {
+    dec: getVisibleDecimals(currency),
+    sign: getDisplayedSign(amount, currency) > 0,
+  });
 }
 
 export function trend(sign: number): Markup {
@@ -34,24 +37,24 @@ export function trend(sign: number): Markup {
 }
 
 /** Renders the total with its cents in small type. Bitcoin amounts show all digits in full size. */
-function bigFigure(amount: number | null, cur: string): Markup {
-  const text = formatMoney(amount, cur, { dec: getVisibleDecimals(cur) });
-  const at = cur === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(latin() ? '.' : ',');
-  return at < 0
+function bigFigure(amount: number | null, currency: string): Markup {
+  const text = formatMoney(amount, currency, { dec: getVisibleDecimals(currency) });
+  const splitAt = currency === 'BTC' ? text.lastIndexOf('\u00a0') : text.lastIndexOf(latin() ? '.' : ',');
+  return splitAt < 0
     ? html`<span class="num">${text}</span>`
-    : html`<span class="num">${text.slice(0, at)}<small>${text.slice(at)}</small></span>`;
+    : html`<span class="num">${text.slice(0, splitAt)}<small>${text.slice(splitAt)}</small></span>`;
 }
 
-function total(live: LiveView, cur: string): Markup {
+function total(live: LiveView, currency: string): Markup {
   const label = T('Сменить валюту');
-  return html`<button type="button" class="sum fig" data-cur data-fit="18" title="${label}">${bigFigure(vc.totalIn(live, cur), cur)}</button>`;
+  return html`<button type="button" class="sum fig" data-cur data-fit="18" title="${label}">${bigFigure(vc.totalIn(live, currency), currency)}</button>`;
 }
 
-function day(live: LiveView, cur: string): Markup {
-  const { income, ret } = calculateTodayChange(live, cur);
+function day(live: LiveView, currency: string): Markup {
+  const { income, ret } = calculateTodayChange(live, currency);
   if (income === null) return html`<p class="sum-d"><span>${T('Изменение за день')}</span><b class="num">—</b></p>`;
-  const sign = getDisplayedSign(income, cur);
-  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${formatSignedMoney(income, cur)} (${pct(ret)})</b>${trend(sign)}</p>`;
+  const sign = getDisplayedSign(income, currency);
+  return html`<p class="sum-d" data-fit="11"><span>${T('Изменение за день')}</span><b class="num ${signClass(sign)}">${formatSignedMoney(income, currency)} (${pct(ret)})</b>${trend(sign)}</p>`;
 }
 
 /**
@@ -59,8 +62,8 @@ function day(live: LiveView, cur: string): Markup {
  * the split.
  */
 function missedSplit(live: LiveView): Markup | false {
-  const id = Object.keys(live.a).find((held) => {
-    const asset = engine.asset(held);
+  const id = Object.keys(live.a).find((assetId) => {
+    const asset = engine.asset(assetId);
     return asset && forms.missesSplit(asset);
   });
   return (
@@ -85,29 +88,37 @@ function markMood(card: HTMLElement): void {
   card.style.setProperty('--tag', theme?.TAG_COLORS?.[mood] ?? '');
 }
 
-export function drawTotalLine(host: HTMLElement, live: LiveView, cur: string): void {
-  const colours = charts.theme();
-  const place = $('#kpi-total-days', host);
-  if (!place) return;
-  const closes = engine.candles(addDays(live.d, -LINE_DAYS), null, cur, live).map(({ c }) => c);
-  const fell = getDisplayedSign(engine.pnlIn(live, cur), cur) < 0;
-  drawOpenSparkline(place, closes, { color: fell ? colours.neg : colours.accent, decimals: getVisibleDecimals(cur) });
+export function drawTotalLine(host: HTMLElement, live: LiveView, currency: string): void {
+  const theme = charts.theme();
+  const container = $('#kpi-total-days', host);
+  if (!container) return;
+  const closes = engine.candles(addDays(live.d, -LINE_DAYS), null, currency, live).map(({ c }) => c);
+  const hasFallen = getDisplayedSign(engine.pnlIn(live, currency), currency) < 0;
+  drawOpenSparkline(container, closes, {
+    color: hasFallen ? theme.neg : theme.accent,
+    decimals: getVisibleDecimals(currency),
+  });
 }
 
 /**
  * Updates the card. `period` is the result of the selected period if the return is shown in this card. It then replaces
  * today's change.
  */
-export function updateTotalCard(host: HTMLElement, live: LiveView, cur: string, period: { sign: number } | null): void {
+export function updateTotalCard(
+  host: HTMLElement,
+  live: LiveView,
+  currency: string,
+  period: { sign: number } | null,
+): void {
   const card = $('#kpi-total', host);
   if (!card) return;
   const score = app.mood()?.scoreHtml?.(live);
-  const unquoted =
+  const stalePricesBadge =
     app.online === false && hasOnlyStalePrices(live) && html` <span class="badge">${T('Котировки недоступны')}</span>`;
   renew(
     $('#kpi-total-in', host),
-    html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${unquoted || missedSplit(live)}</span>${period && trend(period.sign)}</p>
-    ${total(live, cur)}${!period && day(live, cur)}${score}`,
+    html`<p class="kpi-l"><span>${T('Общая стоимость портфеля')}${stalePricesBadge || missedSplit(live)}</span>${period && trend(period.sign)}</p>
+    ${total(live, currency)}${!period && day(live, currency)}${score}`,
   );
   markMood(card);
 }

@@ -14,29 +14,31 @@ export const MIN_REBALANCING_GAP = 1;
 export const formatShare = (share: number, decimals = 1): string => pct(share, decimals, false);
 
 /** Returns what to buy or sell. `missingValue` is the planned value less the current value, in dollars. */
-export function getRebalancingAdvice(gap: number, live: LiveView): { text: string; cls: string } {
-  if (Math.abs(gap) < MIN_REBALANCING_GAP) return { text: T('В норме'), cls: '' };
-  const v = formatRoundedMoney(Math.abs(gap), live);
-  return gap > 0 ? { text: T('Докупить {v}', { v }), cls: 'pos' } : { text: T('Сократить на {v}', { v }), cls: 'neg' };
+export function getRebalancingAdvice(missingValue: number, live: LiveView): { text: string; cls: string } {
+  if (Math.abs(missingValue) < MIN_REBALANCING_GAP) return { text: T('В норме'), cls: '' };
+  const v = formatRoundedMoney(Math.abs(missingValue), live);
+  return missingValue > 0
+    ? { text: T('Докупить {v}', { v }), cls: 'pos' }
+    : { text: T('Сократить на {v}', { v }), cls: 'neg' };
 }
 
 /**
  * Returns the share at the right end of the bars. All bars of a list have the same scale, so that they can be compared.
  */
-export function getBarScale(parts: readonly number[]): number {
-  return Math.max(0.5, Math.max(...parts) * 1.25);
+export function getBarScale(shares: readonly number[]): number {
+  return Math.max(0.5, Math.max(...shares) * 1.25);
 }
 
 /** Renders a bar for the current share, with a mark at the planned one. `plannedShare` is null without a plan. */
-export function bar(color: Color, scale: number, share: number, mark: number | null): Markup {
-  const at = (part: number): string => (clamp(part / scale, 0, 1) * 100).toFixed(1);
-  return html`<span class="plan-bar"><i style="--c:${color};width:${at(share)}%"></i>${mark !== null && html`<b style="left:${at(mark)}%"></b>`}</span>`;
+export function bar(color: Color, scale: number, share: number, plannedShare: number | null): Markup {
+  const toPercent = (part: number): string => (clamp(part / scale, 0, 1) * 100).toFixed(1);
+  return html`<span class="plan-bar"><i style="--c:${color};width:${toPercent(share)}%"></i>${plannedShare !== null && html`<b style="left:${toPercent(plannedShare)}%"></b>`}</span>`;
 }
 
 export function renderPlanWarning(text: string): Markup {
   return html`<p class="warnbox">${icon('info')}${text}</p>`;
 }
 
-export function renderIconButton(action: Markup, sign: string, label: string): Markup {
-  return html`<button type="button" class="icon-btn sm" ${action} aria-label="${label}" title="${label}">${icon(sign)}</button>`;
+export function renderIconButton(attribute: Markup, iconName: string, label: string): Markup {
+  return html`<button type="button" class="icon-btn sm" ${attribute} aria-label="${label}" title="${label}">${icon(iconName)}</button>`;
 }

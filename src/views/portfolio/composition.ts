@@ -17,42 +17,47 @@ import { num, fmtQtyShort } from '../../foundation/text/numbers';
 /** The height of a category's header and padding, in rows. */
 const HEAD_ROWS = 1.6;
 
-function heldRow({ id, q, p, v }: CompositionItem, live: LiveView): Markup {
+function heldRow({ id: assetId, q: units, p, v: value }: CompositionItem, live: LiveView): Markup {
   const price = vc.price(p, live, true);
-  return html`<li><button type="button" class="held-row" data-asset="${id}"><span class="ell"><b>${tickerOf(id)}</b> · ${fmtQtyShort(q)} × ${price}</span><span class="num ${v < 0 && 'neg'}">${vc.money(p > 0 ? v : null, live)}</span></button>${
-    engine.asset(id) && renderIconButton(html`data-remove="${id}"`, 'close', T('Убрать из категории'))
+  return html`<li><button type="button" class="held-row" data-asset="${assetId}"><span class="ell"><b>${tickerOf(assetId)}</b> · ${fmtQtyShort(units)} × ${price}</span><span class="num ${value < 0 && 'neg'}">${vc.money(p > 0 ? value : null, live)}</span></button>${
+    engine.asset(assetId) && renderIconButton(html`data-remove="${assetId}"`, 'close', T('Убрать из категории'))
   }</li>`;
 }
 
-function plannedRow(id: string, share: number, { plan, planValue, value }: CategoryAllocation, live: LiveView): Markup {
-  const need = share * (plan > 0 ? planValue : value);
+function plannedRow(
+  assetId: string,
+  share: number,
+  { plan, planValue, value }: CategoryAllocation,
+  live: LiveView,
+): Markup {
+  const missingValue = share * (plan > 0 ? planValue : value);
   const planned = T('в плане {p}%', { p: num(share * 100, 1) });
   const buy =
-    need >= MIN_REBALANCING_GAP &&
-    html`<span class="num pos">${T('Докупить {v}', { v: formatRoundedMoney(need, live) })}</span>`;
-  return html`<li><button type="button" class="held-row planned" data-editcat><span><b>${tickerOf(id)}</b> · 0 · ${planned}</span>${buy}</button></li>`;
+    missingValue >= MIN_REBALANCING_GAP &&
+    html`<span class="num pos">${T('Докупить {v}', { v: formatRoundedMoney(missingValue, live) })}</span>`;
+  return html`<li><button type="button" class="held-row planned" data-editcat><span><b>${tickerOf(assetId)}</b> · 0 · ${planned}</span>${buy}</button></li>`;
 }
 
-function emptyRow(known: boolean): Markup {
-  return known
+function emptyRow(isExisting: boolean): Markup {
+  return isExisting
     ? html`<li><button type="button" class="held-row planned" data-editcat>${T('Активов нет')} · ${T('добавить через карандаш')}</button></li>`
     : html`<li><p class="held-row planned">${T('Активов нет')}</p></li>`;
 }
 
 /** Returns the planned shares of assets that the category doesn't hold. */
 function plannedOnly({ items, shares }: CategoryAllocation): [id: string, share: number][] {
-  return Object.entries(shares).filter(([id, share]) => share > 0 && !items.some((item) => item.id === id));
+  return Object.entries(shares).filter(([assetId, share]) => share > 0 && !items.some((item) => item.id === assetId));
 }
 
 function block(group: CategoryAllocation, live: LiveView, lists: LazyRowLists): Markup {
   const { name, color, value, known, items } = group;
-  const planned = plannedOnly(group);
-  const held = lists.places(`held ${name}`, 'pf-rows held', items, (item) => heldRow(item, live));
-  const others = planned.map(([id, share]) => plannedRow(id, share, group, live));
-  if (items.length + planned.length === 0) others.push(emptyRow(known));
+  const missingAssets = plannedOnly(group);
+  const heldRows = lists.places(`held ${name}`, 'pf-rows held', items, (item) => heldRow(item, live));
+  const otherRows = missingAssets.map(([assetId, share]) => plannedRow(assetId, share, group, live));
+  if (items.length + missingAssets.length === 0) otherRows.push(emptyRow(known));
   return html`<section class="pf-block" data-cat="${name}"><header>${colorSwatch(sanitizeColor(color))}<h3 class="ell">${T(name)}</h3>
     <b class="num ${value < 0 && 'neg'}">${vc.money(value, live)}</b>${known && renderIconButton(html`data-editcat`, 'edit', T('Изменить категорию'))}</header>
-    ${held}${others.length > 0 && html`<ul class="pf-rows">${others}</ul>`}</section>`;
+    ${heldRows}${otherRows.length > 0 && html`<ul class="pf-rows">${otherRows}</ul>`}</section>`;
 }
 
 /**
@@ -61,14 +66,14 @@ function block(group: CategoryAllocation, live: LiveView, lists: LazyRowLists): 
  */
 function inColumns(groups: readonly CategoryAllocation[]): CategoryAllocation[][] {
   const heights = groups.map((group) => HEAD_ROWS + Math.max(1, group.items.length + plannedOnly(group).length));
-  const half = sum(heights, (height) => height) / 2;
+  const halfHeight = sum(heights, (height) => height) / 2;
   let above = 0;
-  const first = heights.filter((height) => (above += height) - height / 2 <= half).length;
-  return [groups.slice(0, first), groups.slice(first)];
+  const firstColumnCount = heights.filter((height) => (above += height) - height / 2 <= halfHeight).length;
+  return [groups.slice(0, firstColumnCount), groups.slice(firstColumnCount)];
 }
 
 export function composition(groups: readonly CategoryAllocation[], live: LiveView, lists: LazyRowLists): Markup {
-  const column = (some: CategoryAllocation[]): Markup =>
-    html`<div>${some.map((group) => block(group, live, lists))}</div>`;
+  const column = (columnGroups: CategoryAllocation[]): Markup =>
+    html`<div>${columnGroups.map((group) => block(group, live, lists))}</div>`;
   return groups.length > 0 ? html`${inColumns(groups).map(column)}` : html`<p class="hint">${T('Активов нет')}</p>`;
 }

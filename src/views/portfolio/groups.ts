@@ -21,12 +21,12 @@ export interface CategoryAllocation extends AllocationRow {
  */
 export function listCategoryAllocations(live: LiveView): CategoryAllocation[] {
   const { rows, total } = engine.allocation(live);
-  const parts = engine.composition(live);
-  const others = new Set([
-    ...Object.keys(parts).filter((name) => parts[name]?.length),
+  const composition = engine.composition(live);
+  const otherNames = new Set([
+    ...Object.keys(composition).filter((name) => composition[name]?.length),
     ...manualCats(requireOpenDiary()),
   ]);
-  const unlisted = [...others]
+  const unlisted = [...otherNames]
     .filter((name) => !rows.some((row) => row.name === name))
     .map((name): AllocationRow => {
       const value = live.cats[name] ?? 0;
@@ -35,7 +35,7 @@ export function listCategoryAllocations(live: LiveView): CategoryAllocation[] {
     });
   return [...rows, ...unlisted]
     .map((row) => {
-      const items = parts[row.name] ?? [];
+      const items = composition[row.name] ?? [];
       return {
         ...row,
         known: engine.category(row.name) !== null,

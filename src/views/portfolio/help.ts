@@ -105,6 +105,6 @@ const TOPICS = new Map<string, () => Help>([
 ]);
 
 export function help(topic: string): void {
-  const found = TOPICS.get(topic)?.();
-  if (found) vc.helpSheet(...found);
+  const helpText = TOPICS.get(topic)?.();
+  if (helpText) vc.helpSheet(...helpText);
 }

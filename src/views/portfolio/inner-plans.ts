@@ -37,35 +37,48 @@ export function findUnplannedCategories(groups: readonly CategoryAllocation[]): 
 }
 
 /** Returns an asset's planned value as a share of the category's current value. */
-const markOf = ({ plan, target }: AssetPlanRow, whole: number): number => (whole > 0 ? target / whole : plan);
+const markOf = ({ plan, target }: AssetPlanRow, categoryValue: number): number =>
+  categoryValue > 0 ? target / categoryValue : plan;
 
 /** Renders an asset of a category. Without a price it shows no suggestion, because the missing amount is unknown. */
-function row({ id, v, plan, target, share }: AssetPlanRow, planBar: Markup, priced: boolean, live: LiveView): Markup {
+function row(
+  { id, v: value, plan, target, share }: AssetPlanRow,
+  planBar: Markup,
+  hasPrice: boolean,
+  live: LiveView,
+): Markup {
   const asset = engine.asset(id);
-  const isFree = !(plan > 0) && v > 0 && engine.isStable(asset);
-  const free = isFree && { text: T('Свободно {v}', { v: formatRoundedMoney(v, live) }), cls: '' };
-  const { text, cls } = priced ? free || getRebalancingAdvice(target - v, live) : { text: T('нет котировки'), cls: '' };
+  const isFree = !(plan > 0) && value > 0 && engine.isStable(asset);
+  const freeMoneyText = isFree && { text: T('Свободно {v}', { v: formatRoundedMoney(value, live) }), cls: '' };
+  const { text, cls } = hasPrice
+    ? freeMoneyText || getRebalancingAdvice(target - value, live)
+    : { text: T('нет котировки'), cls: '' };
   return html`<li><button type="button" class="plan-row" data-asset="${id}">
     <span class="plan-top">${colorSwatch(sanitizeColor(asset?.color))}<span class="ell">${tickerOf(id)}</span><span class="num"><b>${formatShare(share)}</b><small> / ${formatShare(plan)}</small></span></span>
     ${planBar}
-    <span class="plan-line"><span class="num"><b>${formatRoundedMoney(priced ? v : null, live)}</b>${plan > 0 && ` / ${formatRoundedMoney(target, live)}`}</span><span class="${cls}">${text}</span></span></button></li>`;
+    <span class="plan-line"><span class="num"><b>${formatRoundedMoney(hasPrice ? value : null, live)}</b>${plan > 0 && ` / ${formatRoundedMoney(target, live)}`}</span><span class="${cls}">${text}</span></span></button></li>`;
 }
 
 function block(group: CategoryAllocation, live: LiveView, lists: Pick<LazyRowLists, 'places'>): Markup {
   const { name, color, value } = group;
   const { base, sum, list } = subRows(group, group.shares, group.items);
-  const uneven =
+  const totalWarning =
     !isHundredPercent(sum) && renderPlanWarning(T('Сумма долей: {p}% (должно быть 100%)', { p: num(sum * 100, 1) }));
-  const unpriced = new Set(group.items.filter(({ p }) => !(p > 0)).map(({ id }) => id));
-  const whole = value > 0 ? value : base;
-  const scale = getBarScale(list.flatMap((one) => [one.share, markOf(one, whole)]));
-  const barOf = (one: AssetPlanRow): Markup =>
-    bar(sanitizeColor(engine.asset(one.id)?.color), scale, one.share, one.plan > 0 ? markOf(one, whole) : null);
-  const rows = lists.places(`shares ${name}`, 'pf-rows', list, (one) =>
-    row(one, barOf(one), !unpriced.has(one.id), live),
+  const unpricedIds = new Set(group.items.filter(({ p }) => !(p > 0)).map(({ id }) => id));
+  const categoryValue = value > 0 ? value : base;
+  const scale = getBarScale(list.flatMap((assetRow) => [assetRow.share, markOf(assetRow, categoryValue)]));
+  const renderBar = (assetRow: AssetPlanRow): Markup =>
+    bar(
+      sanitizeColor(engine.asset(assetRow.id)?.color),
+      scale,
+      assetRow.share,
+      assetRow.plan > 0 ? markOf(assetRow, categoryValue) : null,
+    );
+  const rows = lists.places(`shares ${name}`, 'pf-rows', list, (assetRow) =>
+    row(assetRow, renderBar(assetRow), !unpricedIds.has(assetRow.id), live),
   );
   return html`<section class="pf-block" data-cat="${name}"><header>${colorSwatch(sanitizeColor(color))}<h3 class="ell">${T(name)}</h3>${renderIconButton(html`data-editshares`, 'edit', T('Изменить доли'))}</header>
-    ${uneven}${rows}</section>`;
+    ${totalWarning}${rows}</section>`;
 }
 
 export function renderCategoryPlans(
@@ -77,9 +90,9 @@ export function renderCategoryPlans(
   return blocks.length > 0 ? html`${blocks}` : html`<p class="hint">${T('Доли не заданы')}</p>`;
 }
 
-export function pickSubCat(offered: readonly CategoryAllocation[]): void {
+export function pickSubCat(categories: readonly CategoryAllocation[]): void {
   if (refuseManualEntry('cats')) return;
-  const rows = offered.map(
+  const rows = categories.map(
     ({ name, color }) =>
       html`<button type="button" class="row pf-pick" data-cat="${name}">${colorSwatch(sanitizeColor(color))}<span class="ell">${T(name)}</span>${icon('chevR')}</button>`,
   );

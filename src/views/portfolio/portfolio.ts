@@ -37,8 +37,8 @@ interface Shown {
 
 let shown: Shown | null = null;
 
-function card(id: string, title: string, head: MarkupPart, content: Markup): Markup {
-  return html`<section class="card" id="pf-${id}"><div class="card-head"><h2 class="title">${title}</h2>${head}</div>${content}</section>`;
+function card(id: string, title: string, tools: MarkupPart, content: Markup): Markup {
+  return html`<section class="card" id="pf-${id}"><div class="card-head"><h2 class="title">${title}</h2>${tools}</div>${content}</section>`;
 }
 
 function layout(): Markup {
@@ -62,8 +62,8 @@ function nothing(): Markup {
 
 /** On a wide window the donut chart is as high as the allocation plan beside it. */
 function fitStruct(): void {
-  const [place, beside] = [$('#pf-sd'), $('#pf-plan-in')];
-  if (place && beside && vc.wide()) shown?.ring.fit(place.clientWidth, beside.offsetHeight - 4);
+  const [donutElement, planElement] = [$('#pf-sd'), $('#pf-plan-in')];
+  if (donutElement && planElement && vc.wide()) shown?.ring.fit(donutElement.clientWidth, planElement.offsetHeight - 4);
 }
 
 function writeTop(): void {
@@ -75,35 +75,35 @@ function writeTop(): void {
 
 function update(live: LiveView): void {
   if (!shown) return;
-  const { host, top, lists } = shown;
+  const { host, top: topCards, lists: rowLists } = shown;
   const groups = listCategoryAllocations(live);
   shown.latest = { live, groups };
   shown.offered = findUnplannedCategories(groups);
-  renew($('#pf-comp-in', host), composition(groups, live, lists));
-  renew($('#pf-sub-in', host), renderCategoryPlans(groups, live, lists));
-  lists.draw(host);
-  const offers = shown.offered.length > 0;
-  $('[data-addshares]', host)?.toggleAttribute('hidden', !offers);
-  $('#pf-sub', host)?.toggleAttribute('hidden', !offers && !groups.some(hasAssetPlan));
+  renew($('#pf-comp-in', host), composition(groups, live, rowLists));
+  renew($('#pf-sub-in', host), renderCategoryPlans(groups, live, rowLists));
+  rowLists.draw(host);
+  const hasUnplanned = shown.offered.length > 0;
+  $('[data-addshares]', host)?.toggleAttribute('hidden', !hasUnplanned);
+  $('#pf-sub', host)?.toggleAttribute('hidden', !hasUnplanned && !groups.some(hasAssetPlan));
   // This comes last, because the donut chart measures its size, and the browser then computes the layout only once.
-  top.renew();
+  topCards.renew();
 }
 
 function press({ target }: Event): void {
   const button = target instanceof Element ? target.closest('button') : null;
   if (!button) return;
   const { delcat, editplan, editshares, addshares, help: topic, remove, editcat, asset } = button.dataset;
-  const cat = button.closest<HTMLElement>('[data-cat]')?.dataset['cat'] ?? '';
+  const category = button.closest<HTMLElement>('[data-cat]')?.dataset['cat'] ?? '';
   if (button.matches('.icon-btn, [data-editcat]')) haptic();
 
   if (delcat !== undefined) forms.deleteCategory(delcat);
   else if (editplan !== undefined) forms.categoriesEditor();
-  else if (editshares !== undefined) forms.subPlanEditor(cat);
+  else if (editshares !== undefined) forms.subPlanEditor(category);
   else if (addshares !== undefined) pickSubCat(shown?.offered ?? []);
   else if (topic !== undefined) help(topic);
-  else if (remove !== undefined) forms.removeFromCat(cat, remove);
-  else if (editcat !== undefined) forms.categoryEditor(cat);
-  else if (asset !== undefined) forms.assetDetail(asset, { cat });
+  else if (remove !== undefined) forms.removeFromCat(category, remove);
+  else if (editcat !== undefined) forms.categoryEditor(category);
+  else if (asset !== undefined) forms.assetDetail(asset, { cat: category });
 }
 
 function destroy(): void {
@@ -117,14 +117,28 @@ function destroy(): void {
 function render(host: HTMLElement): void {
   destroy();
   setHtml(host, app.live ? layout() : nothing());
-  const [place, beside, pill] = ['#pf-sd', '#pf-plan-in', '#pf-sd-pill'].map((id) => $(id, host));
-  if (!app.live || !place || !beside) return;
-  const ring = vc.StructDonut(place, { size: 210, thick: 26, stack: true, money: true, pill, onPaint: fitStruct });
-  const top = new UpdateWhenVisible(() => $('.pf-top', host), writeTop);
-  shown = { host, ring, top, lists: new LazyRowLists(), sizes: new ResizeObserver(fitStruct), offered: [] };
+  const [donutElement, planElement, badge] = ['#pf-sd', '#pf-plan-in', '#pf-sd-pill'].map((id) => $(id, host));
+  if (!app.live || !donutElement || !planElement) return;
+  const donut = vc.StructDonut(donutElement, {
+    size: 210,
+    thick: 26,
+    stack: true,
+    money: true,
+    pill: badge,
+    onPaint: fitStruct,
+  });
+  const topCards = new UpdateWhenVisible(() => $('.pf-top', host), writeTop);
+  shown = {
+    host,
+    ring: donut,
+    top: topCards,
+    lists: new LazyRowLists(),
+    sizes: new ResizeObserver(fitStruct),
+    offered: [],
+  };
   host.addEventListener('click', press);
   update(app.live);
-  shown.sizes.observe(beside);
+  shown.sizes.observe(planElement);
 }
 
 views['portfolio'] = {

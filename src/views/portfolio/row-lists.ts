@@ -14,12 +14,12 @@ export class LazyRowLists extends VisibleItemsRenderer {
    * Returns empty lists that are filled with rows when they become visible. The CSS property `--rows` reserves the
    * height of each list.
    */
-  places<Item>(name: string, cls: string, items: readonly Item[], row: (item: Item) => Markup): Markup[] {
-    return Array.from({ length: Math.ceil(items.length / ROWS) }, (_, place) => {
-      const some = items.slice(place * ROWS, (place + 1) * ROWS);
-      const key = `${place} ${some.length} ${name}`;
-      this.later(key, () => html`${some.map(row)}`);
-      return html`<ul class="${cls}" data-rows="${key}" style="--rows:${some.length}"></ul>`;
+  places<Item>(name: string, className: string, items: readonly Item[], renderRow: (item: Item) => Markup): Markup[] {
+    return Array.from({ length: Math.ceil(items.length / ROWS) }, (_, batchIndex) => {
+      const batch = items.slice(batchIndex * ROWS, (batchIndex + 1) * ROWS);
+      const key = `${batchIndex} ${batch.length} ${name}`;
+      this.later(key, () => html`${batch.map(renderRow)}`);
+      return html`<ul class="${className}" data-rows="${key}" style="--rows:${batch.length}"></ul>`;
     });
   }
 }

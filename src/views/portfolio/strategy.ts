@@ -22,31 +22,31 @@ import { signClass } from '../../foundation/helpers';
 const NOTICED = 0.005;
 
 function deviation({ dev, devValue }: CategoryAllocation, live: LiveView): Markup {
-  const cls = Math.abs(dev) < NOTICED ? '' : signClass(-dev);
-  return html`<span class="plan-line"><span>${translateWithMarkup('{a}: {b}', { a: T('Отклонение'), b: html`<b class="num ${cls}">${pct(dev, 1)}</b>` })}</span><b>${getRebalancingAdvice(devValue, live).text}</b></span>`;
+  const className = Math.abs(dev) < NOTICED ? '' : signClass(-dev);
+  return html`<span class="plan-line"><span>${translateWithMarkup('{a}: {b}', { a: T('Отклонение'), b: html`<b class="num ${className}">${pct(dev, 1)}</b>` })}</span><b>${getRebalancingAdvice(devValue, live).text}</b></span>`;
 }
 
-function row(group: CategoryAllocation, scale: number, planned: boolean, live: LiveView): Markup {
+function row(group: CategoryAllocation, scale: number, hasPlan: boolean, live: LiveView): Markup {
   const { name, share, plan, value, planValue, known } = group;
   const color = sanitizeColor(group.color);
-  const money = (label: string, dollars: number): Markup =>
+  const renderAmount = (label: string, dollars: number): Markup =>
     html`<span>${translateWithMarkup('{a}: {b}', { a: label, b: html`<b class="num">${formatRoundedMoney(dollars, live)}</b>` })}</span>`;
   return html`<li><button type="button" class="plan-row" data-editplan>
-    <span class="plan-top">${colorSwatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${formatShare(share)}</b>${planned && html`<small> / ${formatShare(plan, 0)}</small>`}</span></span>
+    <span class="plan-top">${colorSwatch(color)}<span class="ell">${T(name)}</span><span class="num"><b>${formatShare(share)}</b>${hasPlan && html`<small> / ${formatShare(plan, 0)}</small>`}</span></span>
     ${bar(color, scale, share, plan > 0 ? plan : null)}
-    <span class="plan-line">${money(T('Факт'), value)}${plan > 0 && money(T('План'), planValue)}</span>${planned && deviation(group, live)}</button>
+    <span class="plan-line">${renderAmount(T('Факт'), value)}${plan > 0 && renderAmount(T('План'), planValue)}</span>${hasPlan && deviation(group, live)}</button>
     ${known && renderIconButton(html`data-delcat="${name}"`, 'trash', T('Удалить категорию'))}</li>`;
 }
 
 /** Renders the allocation plan. Deviations are shown only if a plan exists. */
 export function renderAllocationPlan(groups: readonly CategoryAllocation[], live: LiveView): Markup {
-  const shown = groups.filter(({ plan, value }) => plan > 0 || toWholeCents(value) !== 0);
-  const planned = sum(shown, ({ plan }) => plan);
-  const uneven =
-    planned > 0 &&
-    !isHundredPercent(planned) &&
-    renderPlanWarning(T('Сумма плана: {p}% (должно быть 100%)', { p: num(planned * 100, 1) }));
-  const scale = getBarScale(shown.flatMap(({ share, plan }) => [share, plan]));
-  const rows = shown.map((group) => row(group, scale, planned > 0, live));
-  return html`${uneven}${rows.length > 0 ? html`<ul class="pf-rows">${rows}</ul>` : html`<p class="hint">${T('Нет данных')}</p>`}`;
+  const visibleGroups = groups.filter(({ plan, value }) => plan > 0 || toWholeCents(value) !== 0);
+  const plannedTotal = sum(visibleGroups, ({ plan }) => plan);
+  const totalWarning =
+    plannedTotal > 0 &&
+    !isHundredPercent(plannedTotal) &&
+    renderPlanWarning(T('Сумма плана: {p}% (должно быть 100%)', { p: num(plannedTotal * 100, 1) }));
+  const scale = getBarScale(visibleGroups.flatMap(({ share, plan }) => [share, plan]));
+  const rows = visibleGroups.map((group) => row(group, scale, plannedTotal > 0, live));
+  return html`${totalWarning}${rows.length > 0 ? html`<ul class="pf-rows">${rows}</ul>` : html`<p class="hint">${T('Нет данных')}</p>`}`;
 }

@@ -21,9 +21,9 @@ it.each([
   ['PLN', '≈ 73 910,00 zł'],
   ['BTC', '≈ 0,400000 ₿'],
   ['USD', undefined],
-])('as it is typed stands there what it comes to in %s', async (cur, worth) => {
+])('as it is typed stands there what it comes to in %s', async (currency, worth) => {
   const doc = diary();
-  Object.assign(doc.settings, { curList: ['USD', 'PLN', 'BTC'], displayCur: cur });
+  Object.assign(doc.settings, { curList: ['USD', 'PLN', 'BTC'], displayCur: currency });
   const { app, engine } = await startTestApp(doc);
   const { NumberField } = await import('../../forms/fields/number-field');
   const { assets } = await import('./steps/assets');

@@ -9,30 +9,30 @@ export const STARTING_CASH_ASSET = 'USDT';
 /**
  * Replaces the previous starting deposit with one of this amount. Returns the new deposit, or null if there is none.
  */
-export function replaceStartingDeposit(amount: number, before: Operation | null): Operation | null {
-  if (before) engine.removeOp(before.id);
+export function replaceStartingDeposit(amount: number, previousDeposit: Operation | null): Operation | null {
+  if (previousDeposit) engine.removeOp(previousDeposit.id);
   if (!(amount > 0)) return null;
-  const cat = engine.fundName();
+  const category = engine.fundName();
   if (!engine.asset(STARTING_CASH_ASSET))
     engine.addAsset({
       id: STARTING_CASH_ASSET,
       ticker: STARTING_CASH_ASSET,
       name: 'Tether',
       kind: 'cash',
-      cat,
+      cat: category,
       color: '#26A17B',
     });
   // The new deposit keeps the time of the previous one, because purchases made since then may have been paid from it.
-  const when = before
-    ? { d: before.d, t: before.t, time: before.time }
+  const moment = previousDeposit
+    ? { d: previousDeposit.d, t: previousDeposit.t, time: previousDeposit.time }
     : { d: dayNow(), time: engine.hhmm(Date.now()) };
   return engine.addOp({
-    ...when,
+    ...moment,
     type: 'deposit',
     asset: STARTING_CASH_ASSET,
     qty: amount,
     price: 1,
-    cat,
+    cat: category,
     note: T('Начальный остаток'),
   });
 }

@@ -28,20 +28,20 @@ const LANG_CUR: Readonly<Record<string, string>> = {
   zh: 'CNY',
 } satisfies Record<Exclude<LanguageCode, 'en'> | 'ro', string>;
 
-const offeredIn = (lang: string): string[] => ['USD', LANG_CUR[lang] ?? 'RUB', 'BTC'];
+const offeredIn = (language: string): string[] => ['USD', LANG_CUR[language] ?? 'RUB', 'BTC'];
 
 export function localCur(): string {
   return engine.curList().find((code) => engine.isFiat(code)) ?? LANG_CUR[i18n.lang] ?? 'RUB';
 }
 
 /** Changes the language. The offered currencies change with it, unless the user has already changed them. */
-export function chooseLanguage(code: string): void {
+export function chooseLanguage(language: string): void {
   const { settings } = requireOpenDiary();
   const isUntouched =
     areArraysShallowEqual(settings.curList, offeredIn(settings.lang)) && !engine.isFiat(settings.displayCur);
   if (isUntouched) {
-    settings.curList = offeredIn(code);
+    settings.curList = offeredIn(language);
     engine.rebuild();
   }
-  app.setLanguage(code);
+  app.setLanguage(language);
 }

@@ -7,12 +7,12 @@ export function renderHeading(title: string, text?: string): Markup {
   return html`<h2 class="title">${title}</h2>${text && html`<p class="setup-text">${text}</p>`}`;
 }
 
-export function button(action: string, label: MarkupPart, cls = ''): Markup {
-  return html`<button type="button" class="btn ${cls}" data-do="${action}">${label}</button>`;
+export function button(action: string, label: MarkupPart, className = ''): Markup {
+  return html`<button type="button" class="btn ${className}" data-do="${action}">${label}</button>`;
 }
 
-export function renderBackAndNext(on: string): Markup {
-  return html`<div class="setup-ways">${button('previous', T('Назад'))}${button('next', on, 'primary')}</div>`;
+export function renderBackAndNext(nextLabel: string): Markup {
+  return html`<div class="setup-ways">${button('previous', T('Назад'))}${button('next', nextLabel, 'primary')}</div>`;
 }
 
 export function renderBackButton(): Markup {

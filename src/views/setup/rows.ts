@@ -48,9 +48,9 @@ export function rowsFromDb(doc: Diary): SetupCategoryRow[] {
   return doc.categories.map(rowOf);
 }
 
-export function rowsFromTemplate(doc: Diary, { cats, fund }: PortfolioTemplate): SetupCategoryRow[] {
+export function rowsFromTemplate(doc: Diary, { cats: categories, fund }: PortfolioTemplate): SetupCategoryRow[] {
   return [
-    ...cats.map(([phrase, plan, color]) => ({ phrase, plan, color, fund: false })),
+    ...categories.map(([phrase, plan, color]) => ({ phrase, plan, color, fund: false })),
     { ...rowOf(doc.categories.find((one) => one.fund) ?? fundCat()), plan: fund },
   ];
 }
@@ -65,11 +65,11 @@ export function getNextColor(color: string): string {
 }
 
 /** Returns the names of the categories that have assets or hold units of one. */
-export function findUsedCategories(doc: Diary, alloc: Allocation): Set<string> {
-  const holding = Object.entries(alloc).filter(([, { a }]) =>
+export function findUsedCategories(doc: Diary, allocation: Allocation): Set<string> {
+  const nonEmptyCategories = Object.entries(allocation).filter(([, { a }]) =>
     Object.values(a).some((units) => Math.abs(units) > UNIT_EPSILON),
   );
-  return new Set([...doc.assets.map(({ cat }) => cat), ...holding.map(([name]) => name)]);
+  return new Set([...doc.assets.map(({ cat }) => cat), ...nonEmptyCategories.map(([name]) => name)]);
 }
 
 function taken(c: string): string {
@@ -78,13 +78,13 @@ function taken(c: string): string {
 
 /** Returns the first problem as a text for the user, or null. */
 function checkRows(rows: readonly SetupCategoryRow[]): string | null {
-  const seen = new Set<string>();
+  const seenNames = new Set<string>();
   for (const row of rows) {
     const name = label(row).trim();
     if (!name) return T('Дайте название каждой категории');
     const spellings = [name, storedName(row)].map((one) => one.toLowerCase());
-    if (spellings.some((one) => seen.has(one))) return taken(name);
-    for (const one of spellings) seen.add(one);
+    if (spellings.some((one) => seenNames.has(one))) return taken(name);
+    for (const one of spellings) seenNames.add(one);
   }
   return null;
 }
@@ -94,21 +94,25 @@ function checkRows(rows: readonly SetupCategoryRow[]): string | null {
  * text for the user. Removed categories are deleted first, because a row may have got the name of one. Categories in
  * `keptCategories` are never deleted. The caller must rebuild the computed diary.
  */
-export function applyRows(doc: Diary, rows: readonly SetupCategoryRow[], kept: ReadonlySet<string>): string | null {
+export function applyRows(
+  doc: Diary,
+  rows: readonly SetupCategoryRow[],
+  keptCategories: ReadonlySet<string>,
+): string | null {
   const problem = checkRows(rows);
   if (problem) return problem;
-  const before = doc.categories;
-  const named = new Set(rows.map((row) => row.orig ?? storedName(row)));
-  doc.categories = before.filter(({ name }) => named.has(name) || kept.has(name));
-  const clash = renameCategories(
+  const previousCategories = doc.categories;
+  const usedNames = new Set(rows.map((row) => row.orig ?? storedName(row)));
+  doc.categories = previousCategories.filter(({ name }) => usedNames.has(name) || keptCategories.has(name));
+  const duplicateName = renameCategories(
     doc,
     rows.flatMap((row): CategoryRename[] => (row.orig ? [[row.orig, storedName(row)]] : [])),
   );
-  if (clash !== null) {
-    doc.categories = before;
-    return taken(T(clash));
+  if (duplicateName !== null) {
+    doc.categories = previousCategories;
+    return taken(T(duplicateName));
   }
-  const ordered = rows.map((row) => {
+  const orderedCategories = rows.map((row) => {
     const name = storedName(row);
     const one: Category = Object.assign(findOrCreateCategory(doc, name), { plan: row.plan || 0, color: row.color });
     if (row.fund) one.fund = true;
@@ -117,6 +121,6 @@ export function applyRows(doc: Diary, rows: readonly SetupCategoryRow[], kept: R
     delete row.typed;
     return one;
   });
-  doc.categories = [...ordered, ...doc.categories.filter((one) => !ordered.includes(one))];
+  doc.categories = [...orderedCategories, ...doc.categories.filter((one) => !orderedCategories.includes(one))];
   return null;
 }

@@ -31,8 +31,8 @@ const SCREENS: Readonly<Record<StepId, SetupStep>> = {
 const LEAVING_MS = 320;
 
 async function skip(wizard: SetupWizard): Promise<void> {
-  const later = T('Категории, план и активы можно добавить позже: «Портфель» и «Операции».');
-  if (!(await askToConfirm(T('Пропустить настройку?'), later, T('Пропустить'))) || wizard.closed) return;
+  const explanation = T('Категории, план и активы можно добавить позже: «Портфель» и «Операции».');
+  if (!(await askToConfirm(T('Пропустить настройку?'), explanation, T('Пропустить'))) || wizard.closed) return;
   if (wizard.step === 'cats') wizard.writeRows();
   wizard.frame.close();
 }
@@ -45,32 +45,32 @@ const PRESSES: NonNullable<SetupStep['presses']> = {
   restore: () => QZ.forms?.restoreBackup?.(),
 };
 
-function topBar({ step, noSkip }: SetupWizard): Markup | null {
-  const at = getStepIndex(step);
-  if (at < 0) return null;
+function topBar({ step, noSkip: hidesSkip }: SetupWizard): Markup | null {
+  const stepIndex = getStepIndex(step);
+  if (stepIndex < 0) return null;
   const dots = STEPS.slice(0, -1).map(
-    (_, place) => html`<i class="${place < at && 'done'} ${place === at && 'on'}"></i>`,
+    (_, dotIndex) => html`<i class="${dotIndex < stepIndex && 'done'} ${dotIndex === stepIndex && 'on'}"></i>`,
   );
   return html`<span class="setup-dots" aria-hidden="true">${dots}</span>
-    <button type="button" class="btn plain sm" data-do="skip" ${(noSkip || step === 'done') && html`hidden`}>${T('Пропустить')}</button>`;
+    <button type="button" class="btn plain sm" data-do="skip" ${(hidesSkip || step === 'done') && html`hidden`}>${T('Пропустить')}</button>`;
 }
 
 function markup(wizard: SetupWizard, logo: Markup): Markup {
   const screen = SCREENS[wizard.step];
-  const [title, line] = screen.hero?.() ?? [
+  const [title, subtitle] = screen.hero?.() ?? [
     'Jovimar',
     T(
       'Дневник инвестора: портфель по категориям, план распределения, сделки, аналитика и котировки в реальном времени.',
     ),
   ];
-  return html`<header class="setup-hero">${logo}<h1 class="title">${title}</h1><p>${line}</p></header>
+  return html`<header class="setup-hero">${logo}<h1 class="title">${title}</h1><p>${subtitle}</p></header>
     <section class="setup-win"><div class="setup-top">${topBar(wizard)}</div>
       <div class="setup-body" data-step="${wizard.step}">${screen.body(wizard)}</div><div class="setup-foot">${screen.foot?.()}</div></section>`;
 }
 
 /** Excludes the app behind the layer from keyboard focus and from screen readers, or includes it again. */
-function coverApp(covered: boolean): void {
-  $('#app')?.toggleAttribute('inert', covered);
+function coverApp(isInert: boolean): void {
+  $('#app')?.toggleAttribute('inert', isInert);
 }
 
 export class SetupOverlay {
@@ -82,13 +82,13 @@ export class SetupOverlay {
   private logo = { skin: '', markup: html`` };
   private readonly refresh = (): void => this.draw();
 
-  constructor(step: StepId, noSkip: boolean, close: () => void) {
+  constructor(step: StepId, hidesSkip: boolean, close: () => void) {
     const { root } = this;
     const numbers = new NumberFields(root, (field) => {
       this.wizard.typedShare(field);
       this.draw();
     });
-    this.wizard = new SetupWizard(step, noSkip, { numbers, draw: () => this.draw(), close });
+    this.wizard = new SetupWizard(step, hidesSkip, { numbers, draw: () => this.draw(), close });
     root.addEventListener('click', (event) => this.press(event));
     root.addEventListener('input', ({ target }) => this.rename(target as HTMLInputElement));
     root.addEventListener('change', () => {

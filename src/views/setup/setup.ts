@@ -33,9 +33,9 @@ function needStart(): boolean {
   return Boolean(QZ.server?.enabled() && !QZ.server.signedIn() && hasWebCrypto() && !switchedOn('QZ_NO_START'));
 }
 
-function open(step?: StepId, { noSkip = false } = {}): void {
+function open(step?: StepId, { noSkip: hidesSkip = false } = {}): void {
   if (layer) return;
-  layer = new SetupOverlay(step ?? (needStart() ? 'start' : 'hello'), noSkip, close);
+  layer = new SetupOverlay(step ?? (needStart() ? 'start' : 'hello'), hidesSkip, close);
   if (layer.wizard.step === 'start') checkServer(layer.wizard);
 }
 

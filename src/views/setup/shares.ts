@@ -12,8 +12,8 @@ export function formatPlanShare(share: number): string {
 }
 
 /** Converts a typed percentage into a share. Anything that isn't a number counts as 0. */
-export function parsePlanShare(typed: number | null): number {
-  return typed !== null && Number.isFinite(typed) ? clamp(typed, 0, 100) / 100 : 0;
+export function parsePlanShare(percent: number | null): number {
+  return percent !== null && Number.isFinite(percent) ? clamp(percent, 0, 100) / 100 : 0;
 }
 
 /** Changes a share by steps of 5% and rounds it to such a step. */
@@ -22,14 +22,14 @@ export function stepPlanShare(share: number, steps: number): number {
 }
 
 /** Returns the share of one category if all get the same. The last one gets the remainder of the rounding. */
-export function getEvenShare(place: number, count: number): number {
-  const each = Math.floor(1000 / count);
-  return (place === count - 1 ? 1000 - each * (count - 1) : each) / 1000;
+export function getEvenShare(index: number, count: number): number {
+  const evenShare = Math.floor(1000 / count);
+  return (index === count - 1 ? 1000 - evenShare * (count - 1) : evenShare) / 1000;
 }
 
 /** Returns what is left for the cash fund. The result is negative if the other shares exceed 100%. */
-export function rest(others: number): number {
-  return Math.round((1 - others) * 1000) / 1000;
+export function rest(otherShares: number): number {
+  return Math.round((1 - otherShares) * 1000) / 1000;
 }
 
 /** Whether the shares add up to 100%, or to 0 if there is no plan. */

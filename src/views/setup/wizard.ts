@@ -28,7 +28,7 @@ export interface SetupStep {
   hero?(): readonly [title: string, line: string];
   body(wizard: SetupWizard): MarkupPart;
   foot?(): Markup;
-  presses?: Readonly<Record<string, (wizard: SetupWizard, of: string, button: HTMLElement) => void>>;
+  presses?: Readonly<Record<string, (wizard: SetupWizard, value: string, button: HTMLElement) => void>>;
 }
 
 /** What the setup needs from the layer that shows it. */
@@ -97,7 +97,7 @@ export class SetupWizard {
   }
 
   typedShare(field: NumberField): void {
-    for (const [row, own] of this.shares) if (own === field) row.plan = parsePlanShare(field.value);
+    for (const [row, shareField] of this.shares) if (shareField === field) row.plan = parsePlanShare(field.value);
   }
 
   /** Updates the fields with the current planned shares. */
@@ -135,8 +135,8 @@ export class SetupWizard {
   }
 
   next(): void {
-    const unfinished = this.step === 'plan' && !isValidTotal(this.plannedTotal);
-    const problem = unfinished
+    const hasInvalidTotal = this.step === 'plan' && !isValidTotal(this.plannedTotal);
+    const problem = hasInvalidTotal
       ? T('Сумма долей должна быть 100% (сейчас {p}%)', { p: formatPlanShare(this.plannedTotal) })
       : this.write();
     if (problem) toast(problem, 'err');
@@ -156,8 +156,8 @@ export class SetupWizard {
   }
 
   back(): void {
-    const before = this.previousSteps.at(-1);
-    if (before) this.go(before);
+    const previousStep = this.previousSteps.at(-1);
+    if (previousStep) this.go(previousStep);
   }
 
   private write(): string | null {

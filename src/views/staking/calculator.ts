@@ -11,12 +11,12 @@ import { addDays } from '../../foundation/time/days';
 
 /** Returns the rewards of one full term with the current terms. */
 function oneTerm(stake: Stake): number {
-  const once = { ...stake, autoRenew: false, ended: null, vers: [], rates: [] };
-  return engine.stakePlan(once, addDays(stake.start, stake.term)).earned;
+  const singleTermStake = { ...stake, autoRenew: false, ended: null, vers: [], rates: [] };
+  return engine.stakePlan(singleTermStake, addDays(stake.start, stake.term)).earned;
 }
 
-function line(label: string, value: string, cls = ''): Markup {
-  return html`<div class="${cls}"><dt>${label}</dt><dd class="num">${value}</dd></div>`;
+function line(label: string, value: string, className = ''): Markup {
+  return html`<div class="${className}"><dt>${label}</dt><dd class="num">${value}</dd></div>`;
 }
 
 function lines(stake: Stake): Markup {
@@ -24,9 +24,13 @@ function lines(stake: Stake): Markup {
   const { pays, next, earned, termEnd } = engine.stakePlan(stake);
   const first = pays[0] ?? next;
   const apy = engine.stakeApy(stake);
-  const year = stake.qty * apy;
+  const yearlyReward = stake.qty * apy;
   return html`<dl class="slip stk-slip">${[
-    line(T('Доход в год'), `≈ ${joinNonEmpty(qty(year, asset), unitsValueText(year, asset))}`, 'stk-year'),
+    line(
+      T('Доход в год'),
+      `≈ ${joinNonEmpty(qty(yearlyReward, asset), unitsValueText(yearlyReward, asset))}`,
+      'stk-year',
+    ),
     stake.compound && line(T('Эффективная доходность (APY)'), formatPercentValue(apy * 100)),
     stake.term > 0 && [line(T('Доход за срок'), qty(oneTerm(stake), asset)), line(T('Блокировка до'), date(termEnd))],
     first && line(T('Первая выплата'), joinNonEmpty(date(first.d), qty(first.q, asset))),
@@ -38,18 +42,18 @@ export function renderStakingWarning(text: string): Markup {
   return html`<p class="warnbox">${icon('info')}<span>${text}</span></p>`;
 }
 
-export function renderStakingCalculator(stake: Stake, available: number): Markup {
+export function renderStakingCalculator(stake: Stake, availableUnits: number): Markup {
   if (!(stake.qty > 0 && stake.apr > 0 && isValidDay(stake.start)))
     return html`<p class="stk-wait">${T('Укажите депозит и процент — здесь появится расчёт дохода.')}</p>`;
-  const imported = engine.get()?.baseline?.d;
-  const counted =
-    imported &&
-    stake.start <= imported &&
+  const importDay = engine.get()?.baseline?.d;
+  const importNote =
+    importDay &&
+    stake.start <= importDay &&
     T('Награды по {d} включительно уже есть в количествах из Excel — на счёт зачисляются только следующие.', {
-      d: date(imported),
+      d: date(importDay),
     });
-  const tooMuch =
-    stake.qty - available > UNIT_EPSILON &&
+  const depositWarning =
+    stake.qty - availableUnits > UNIT_EPSILON &&
     T('Депозит больше, чем есть свободных {t}', { t: engine.asset(stake.asset)?.ticker ?? '' });
-  return html`${lines(stake)}${counted && html`<p class="hint">${counted}</p>`}${tooMuch && renderStakingWarning(tooMuch)}`;
+  return html`${lines(stake)}${importNote && html`<p class="hint">${importNote}</p>`}${depositWarning && renderStakingWarning(depositWarning)}`;
 }

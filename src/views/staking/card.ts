@@ -30,10 +30,10 @@ export function row(stake: Stake): Markup {
     ? html`<span class="badge warn">${T('Нет в портфеле')}</span>`
     : statusPill(plan);
   const title = joinNonEmpty(engine.asset(stake.asset)?.ticker ?? stake.asset, rate(stake.apr));
-  const where = stake.ex ? ex.name(stake.ex) : stake.src && 'MEXC';
+  const exchangeName = stake.ex ? ex.name(stake.ex) : stake.src && 'MEXC';
   const terms = joinNonEmpty(
     qty(stake.qty, stake.asset),
-    where,
+    exchangeName,
     termLabel(stake),
     payLabel(stake),
     getInterestLabel(stake.compound),
@@ -44,8 +44,8 @@ export function row(stake: Stake): Markup {
 }
 
 /** Renders one of several figures that stand side by side. */
-export function renderStakingFigure(label: string, value: string, cls = '', under = ''): Markup {
-  return html`<div><dt>${label}</dt><dd class="num ${cls}" data-fit="11">${value}</dd>${under && html`<dd class="num hint">${under}</dd>`}</div>`;
+export function renderStakingFigure(label: string, value: string, className = '', note = ''): Markup {
+  return html`<div><dt>${label}</dt><dd class="num ${className}" data-fit="11">${value}</dd>${note && html`<dd class="num hint">${note}</dd>`}</div>`;
 }
 
 function atWork(stake: Stake): number {
@@ -54,26 +54,28 @@ function atWork(stake: Stake): number {
 
 function sums(stakes: readonly Stake[]): Markup {
   const today = dayNow();
-  const begun = stakes.filter((stake) => getStakePlan(stake).status !== 'future');
-  const day = sum(begun, (stake) => (atWork(stake) * engine.stakeAprAt(stake, today)) / 100 / 365);
-  const year = sum(stakes, (stake) => atWork(stake) * engine.stakeApy(stake));
+  const startedStakes = stakes.filter((stake) => getStakePlan(stake).status !== 'future');
+  const dailyIncome = sum(startedStakes, (stake) => (atWork(stake) * engine.stakeAprAt(stake, today)) / 100 / 365);
+  const yearlyIncome = sum(stakes, (stake) => atWork(stake) * engine.stakeApy(stake));
   const earned = sum(stakes, (stake) => getStakePlan(stake).earned * price(stake.asset));
   return html`<dl class="stk-facts stk-sums">${[
-    renderStakingFigure(T('Доход в день'), `+${money(day)}`, 'pos'),
+    renderStakingFigure(T('Доход в день'), `+${money(dailyIncome)}`, 'pos'),
     renderStakingFigure(T('В стейкинге'), money(sum(stakes, atWork))),
-    renderStakingFigure(T('Доход в год'), `≈ ${money(year)}`, 'pos'),
+    renderStakingFigure(T('Доход в год'), `≈ ${money(yearlyIncome)}`, 'pos'),
     renderStakingFigure(T('Начислено'), money(earned), 'pos'),
   ]}</dl>`;
 }
 
-function addButton(text: string, asset = ''): Markup | false {
+function addButton(text: string, assetId = ''): Markup | false {
   return (
-    !isLocked() && html`<button type="button" class="btn sm" data-stakeadd="${asset}">${icon('plus')}${text}</button>`
+    !isLocked() && html`<button type="button" class="btn sm" data-stakeadd="${assetId}">${icon('plus')}${text}</button>`
   );
 }
 
-function list(stakes: readonly Stake[], none: string): Markup {
-  return stakes.length > 0 ? html`<div class="rows">${stakes.map(row)}</div>` : html`<p class="stk-none">${none}</p>`;
+function list(stakes: readonly Stake[], emptyText: string): Markup {
+  return stakes.length > 0
+    ? html`<div class="rows">${stakes.map(row)}</div>`
+    : html`<p class="stk-none">${emptyText}</p>`;
 }
 
 export function cardHtml(): Markup {
@@ -84,7 +86,7 @@ export function cardHtml(): Markup {
     ${stakes.length > 0 && sums(stakes)}${list(stakes, T('Стейкингов пока нет.'))}</section></div>`;
 }
 
-export function assetBlock(asset: string): Markup {
-  return html`<section class="stk-part"><div class="stk-part-head"><h3 class="title">${T('Стейкинг')}</h3>${addButton(T('В стейкинг'), asset)}</div>
-    ${list(current(asset), T('Актив не в стейкинге'))}</section>`;
+export function assetBlock(assetId: string): Markup {
+  return html`<section class="stk-part"><div class="stk-part-head"><h3 class="title">${T('Стейкинг')}</h3>${addButton(T('В стейкинг'), assetId)}</div>
+    ${list(current(assetId), T('Актив не в стейкинге'))}</section>`;
 }

@@ -42,13 +42,14 @@ function head(stake: Stake, plan: StakePlan): Markup {
 /** Warns that the portfolio no longer holds the staked units, or holds too few. */
 function lack(stake: Stake): MarkupPart {
   if (isLocked()) return null;
-  const t = engine.asset(stake.asset)?.ticker ?? stake.asset;
-  const gone = findDepletingOperation(stake);
-  if (!gone) return isUnderfunded(stake) && renderStakingWarning(T('Депозит больше, чем есть свободных {t}', { t }));
+  const ticker = engine.asset(stake.asset)?.ticker ?? stake.asset;
+  const depletingOperation = findDepletingOperation(stake);
+  if (!depletingOperation)
+    return isUnderfunded(stake) && renderStakingWarning(T('Депозит больше, чем есть свободных {t}', { t: ticker }));
   return renderStakingWarning(
     T('С {d} в портфеле нет {t}, а награды начисляются дальше. Если стейкинг закончился, завершите его.', {
-      d: date(gone.d),
-      t,
+      d: date(depletingOperation.d),
+      t: ticker,
     }),
   );
 }
@@ -61,14 +62,14 @@ function keyDate(stake: Stake, plan: StakePlan): Markup {
 }
 
 function facts(stake: Stake, plan: StakePlan): Markup {
-  const { asset } = stake;
+  const { asset: assetId } = stake;
   const { next } = plan;
   const apy = engine.stakeApy(stake);
   return html`<dl class="stk-facts">${[
-    renderStakingFigure(T(disambiguate('Депозит', 'Сумма в стейкинге')), qty(stake.qty, asset)),
-    renderStakingFigure(T('Начислено'), `+${qty(plan.earned, asset)}`, 'pos', unitsValueText(plan.earned, asset)),
+    renderStakingFigure(T(disambiguate('Депозит', 'Сумма в стейкинге')), qty(stake.qty, assetId)),
+    renderStakingFigure(T('Начислено'), `+${qty(plan.earned, assetId)}`, 'pos', unitsValueText(plan.earned, assetId)),
     renderStakingFigure(stake.compound ? T('Доходность (APY)') : T('Доходность (APR)'), formatPercentValue(apy * 100)),
-    renderStakingFigure(T('Доход в год'), `≈ ${qty(plan.principal * apy, asset)}`),
+    renderStakingFigure(T('Доход в год'), `≈ ${qty(plan.principal * apy, assetId)}`),
     renderStakingFigure(T('Срок'), joinNonEmpty(termLabel(stake), stake.autoRenew && T('автопродление'))),
     keyDate(stake, plan),
     next && [
@@ -80,48 +81,51 @@ function facts(stake: Stake, plan: StakePlan): Markup {
 
 function progress({ term }: Stake, { lockEnd }: StakePlan): MarkupPart {
   if (!lockEnd) return null;
-  const passed = (clamp(1 - diffDays(dayNow(), lockEnd) / term, 0, 1) * 100).toFixed(1);
-  return html`<div class="stk-progress" role="progressbar" aria-label="${T('Срок')}" aria-valuenow="${passed}"><i style="width:${passed}%"></i></div>`;
+  const percentPassed = (clamp(1 - diffDays(dayNow(), lockEnd) / term, 0, 1) * 100).toFixed(1);
+  return html`<div class="stk-progress" role="progressbar" aria-label="${T('Срок')}" aria-valuenow="${percentPassed}"><i style="width:${percentPassed}%"></i></div>`;
 }
 
 function part(title: string, content: MarkupPart): Markup {
   return html`<section class="stk-part"><div class="stk-part-head"><h3 class="title">${title}</h3></div>${content}</section>`;
 }
 
-function newest<Item>(items: readonly Item[], count: number, line: (item: Item) => Markup): Markup {
-  return html`<div class="rows">${items.slice(-count).toReversed().map(line)}</div>`;
+function newest<Item>(items: readonly Item[], count: number, renderItem: (item: Item) => Markup): Markup {
+  return html`<div class="rows">${items.slice(-count).toReversed().map(renderItem)}</div>`;
 }
 
-function entry(title: MarkupPart, under: MarkupPart, right?: MarkupPart): Markup {
-  return html`<div class="row stk-line"><span><span class="row-t">${title}</span><span class="row-s">${under}</span></span><span class="row-r">${right}</span></div>`;
+function entry(title: MarkupPart, subtitle: MarkupPart, right?: MarkupPart): Markup {
+  return html`<div class="row stk-line"><span><span class="row-t">${title}</span><span class="row-s">${subtitle}</span></span><span class="row-r">${right}</span></div>`;
 }
 
 function rateStep({ d, apr }: { d: string; apr: number }): Markup {
   return entry(T('с {d}', { d: date(d) }), '', html`<b class="num">${formatPercentValue(apr)}</b>`);
 }
 
-function change({ d, t, ch, auto, fix }: StakeChange, asset: string): Markup {
+function change({ d, t, ch, auto, fix }: StakeChange, assetId: string): Markup {
   const when = fmtDate(d) + (t ? `, ${engine.hhmm(t)}` : '');
-  const by = auto ? T('биржа') : fix && T('с начала');
-  return entry(html`${when}${by && html`<span class="badge">${by}</span>`}`, changeText(ch, engine.asset(asset)));
+  const source = auto ? T('биржа') : fix && T('с начала');
+  return entry(
+    html`${when}${source && html`<span class="badge">${source}</span>`}`,
+    changeText(ch, engine.asset(assetId)),
+  );
 }
 
-function payout({ d, q, n, part: share }: StakePlan['pays'][number], asset: string): Markup {
-  const which = joinNonEmpty(
+function payout({ d, q, n, part: share }: StakePlan['pays'][number], assetId: string): Markup {
+  const description = joinNonEmpty(
     T('Выплата №{n}', { n }),
     share !== undefined && T('за {p}% периода', { p: Math.round(share * 100) }),
   );
   return entry(
     fmtDate(d),
-    which,
-    html`<b class="num pos">+${fmtQty(q)}</b><small class="num">${unitsValueText(q, asset)}</small>`,
+    description,
+    html`<b class="num pos">+${fmtQty(q)}</b><small class="num">${unitsValueText(q, assetId)}</small>`,
   );
 }
 
 function payouts({ asset }: Stake, { pays }: StakePlan): MarkupPart {
   if (pays.length === 0) return html`<p class="stk-none">${T('Выплат пока не было')}</p>`;
-  const more = pays.length > SHOWN.pays && T('Показаны последние 60 из {n}', { n: pays.length });
-  return [newest(pays, SHOWN.pays, (pay) => payout(pay, asset)), more && html`<p class="hint">${more}</p>`];
+  const limitNote = pays.length > SHOWN.pays && T('Показаны последние 60 из {n}', { n: pays.length });
+  return [newest(pays, SHOWN.pays, (pay) => payout(pay, asset)), limitNote && html`<p class="hint">${limitNote}</p>`];
 }
 
 export function detailMarkup(stake: Stake, plan: StakePlan): Markup {
@@ -136,7 +140,7 @@ export function detailMarkup(stake: Stake, plan: StakePlan): Markup {
     log.length > 0 &&
       part(
         T('История изменений'),
-        newest(log, SHOWN.changes, (one) => change(one, stake.asset)),
+        newest(log, SHOWN.changes, (logEntry) => change(logEntry, stake.asset)),
       ),
     part(T('Выплаты'), payouts(stake, plan)),
   ]}`;

@@ -23,13 +23,13 @@ const endOfNow = (): End => ({ ended: dayNow(), endedAt: Date.now() });
  * Asks for the day on which the stake ended. The staked units have left the portfolio, but the stake may still run
  * elsewhere, so only the user knows.
  */
-function askWhen(gone: Operation): Promise<End | null> {
-  return new Promise((answer) => {
-    const choice = (text: string, end: () => End | null, cls = ''): SheetButton => ({
+function askWhen(depletingOperation: Operation): Promise<End | null> {
+  return new Promise((resolve) => {
+    const createButton = (text: string, getEnd: () => End | null, cls = ''): SheetButton => ({
       text,
       cls,
       onClick(sheet) {
-        answer(end());
+        resolve(getEnd());
         sheet.close();
       },
     });
@@ -38,34 +38,38 @@ function askWhen(gone: Operation): Promise<End | null> {
       cls: 'confirm-sheet',
       body: html`<p class="sub">${T('Выберите день, когда он закончился. Начисленное после этого дня уйдёт из истории.')}</p>`,
       buttons: [
-        choice(T('Отмена'), () => null),
-        choice(T('Сегодня'), endOfNow),
+        createButton(T('Отмена'), () => null),
+        createButton(T('Сегодня'), endOfNow),
         // The stake ends right before the operation. The day is stored as the user's choice, so it remains if the
         // operation is deleted and entered again.
-        choice(date(gone.d), () => ({ ended: gone.d, endedAt: gone.t - 1 }), 'primary'),
+        createButton(
+          date(depletingOperation.d),
+          () => ({ ended: depletingOperation.d, endedAt: depletingOperation.t - 1 }),
+          'primary',
+        ),
       ],
-      onClose: () => answer(null),
+      onClose: () => resolve(null),
     });
   });
 }
 
 async function askToEnd({ autoRenew }: Stake, plan: StakePlan): Promise<End | null> {
-  const effect =
+  const explanation =
     plan.status === 'locked' && !autoRenew
       ? T(
           'Срок блокировки ещё не закончился. Награды перестанут начисляться с сегодняшнего дня, за неполный период будет начислена часть.',
         )
       : T('Награды перестанут начисляться с сегодняшнего дня, за неполный период будет начислена часть.');
-  return (await askToConfirm(T('Завершить стейкинг?'), effect, T('Завершить'))) ? endOfNow() : null;
+  return (await askToConfirm(T('Завершить стейкинг?'), explanation, T('Завершить'))) ? endOfNow() : null;
 }
 
 async function end(stake: Stake, plan: StakePlan, sheet: Sheet): Promise<void> {
   if (refuseManualEntry()) return;
-  const gone = findDepletingOperation(stake);
-  const ended = await (gone ? askWhen(gone) : askToEnd(stake, plan));
-  const stored = ended && engine.stake(stake.id);
-  if (!stored) return;
-  engine.saveStake({ ...stored, ...ended });
+  const depletingOperation = findDepletingOperation(stake);
+  const stakeEnd = await (depletingOperation ? askWhen(depletingOperation) : askToEnd(stake, plan));
+  const currentStake = stakeEnd && engine.stake(stake.id);
+  if (!currentStake) return;
+  engine.saveStake({ ...currentStake, ...stakeEnd });
   sheet.close();
   void app.afterDataChange(T('Стейкинг завершён'));
 }
@@ -79,30 +83,30 @@ function renew(stake: Stake, plan: StakePlan): void {
   form(null, { asset, qty: plan.principal, apr, term, payout, every, compound, autoRenew, note, start });
 }
 
-function leadingTo(next: () => void): SheetButton['onClick'] {
+function leadingTo(action: () => void): SheetButton['onClick'] {
   return (sheet) => {
     sheet.close();
-    next();
+    action();
   };
 }
 
 function buttons(stake: Stake, plan: StakePlan): SheetButton[] {
   if (isLocked()) return [];
-  const change = { text: T('Изменить'), icon: 'edit', onClick: leadingTo(() => form(stake)) };
+  const editButton = { text: T('Изменить'), icon: 'edit', onClick: leadingTo(() => form(stake)) };
   if (plan.status !== 'ended')
     return [
-      change,
+      editButton,
       { text: T('Завершить'), cls: 'primary', icon: 'check', onClick: (sheet) => void end(stake, plan, sheet) },
     ];
-  if (!(stake.term > 0)) return [change];
+  if (!(stake.term > 0)) return [editButton];
   return [
-    change,
+    editButton,
     { text: T('Продлить'), cls: 'primary', icon: 'refresh', onClick: leadingTo(() => renew(stake, plan)) },
   ];
 }
 
-export function detail(id: string): void {
-  const stake = engine.stake(id);
+export function detail(stakeId: string): void {
+  const stake = engine.stake(stakeId);
   if (!stake) return;
   const plan = getStakePlan(stake);
   fitAll(openSheet({ title: T('Стейкинг'), body: detailMarkup(stake, plan), buttons: buttons(stake, plan) }).body);

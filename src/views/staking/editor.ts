@@ -19,13 +19,13 @@ export function listStakeableAssets(): Asset[] {
 }
 
 function richest(): string {
-  const held = engine.qtyNow();
-  const worth = ({ id }: Asset): number => (held[id] ?? 0) * price(id);
-  return listStakeableAssets().toSorted((a, b) => worth(b) - worth(a))[0]?.id ?? '';
+  const units = engine.qtyNow();
+  const getValue = ({ id }: Asset): number => (units[id] ?? 0) * price(id);
+  return listStakeableAssets().toSorted((a, b) => getValue(b) - getValue(a))[0]?.id ?? '';
 }
 
 function fresh(preset: StakePreset): Stake {
-  const given = Object.fromEntries(Object.entries(preset).filter(([, value]) => value != null));
+  const presetValues = Object.fromEntries(Object.entries(preset).filter(([, value]) => value != null));
   const start = dayNow();
   return {
     id: '',
@@ -38,7 +38,7 @@ function fresh(preset: StakePreset): Stake {
     compound: true,
     note: '',
     src: null,
-    ...given,
+    ...presetValues,
   };
 }
 
@@ -58,7 +58,7 @@ export class StakeEditor {
   failure = '';
   private exPicked: boolean;
 
-  constructor(stake: Stake | null, preset: StakePreset, numbers: NumberFields) {
+  constructor(stake: Stake | null, preset: StakePreset, numberFields: NumberFields) {
     const draft = stake ? deepCopy(stake) : fresh(preset);
     if (!engine.asset(draft.asset)) draft.asset = richest();
     // A stake that was saved without an exchange stays without one until the user selects it.
@@ -66,10 +66,10 @@ export class StakeEditor {
     else if (!stake) draft.ex ??= engine.primaryEx(draft.asset);
     this.draft = draft;
     this.edit = stake && createStakeEdit(deepCopy(stake), dayNow());
-    this.qty = numbers.add(draft.qty || null);
-    this.apr = numbers.add(draft.apr || null, decimals(4));
-    this.term = numbers.add(draft.term || null, decimals(0));
-    this.every = numbers.add(engine.stakeEvery({ every: draft.every ?? PROPOSED.every }), decimals(0));
+    this.qty = numberFields.add(draft.qty || null);
+    this.apr = numberFields.add(draft.apr || null, decimals(4));
+    this.term = numberFields.add(draft.term || null, decimals(0));
+    this.every = numberFields.add(engine.stakeEvery({ every: draft.every ?? PROPOSED.every }), decimals(0));
     this.isCustomTerm = !TERMS.includes(this.days);
     this.fromExchange = Boolean(draft.src);
     this.exPicked = stake !== null;
@@ -103,11 +103,11 @@ export class StakeEditor {
    * Sets whether the change applies only from today. The asset and the start are then restored, because the past
    * rewards depend on them.
    */
-  applyFromToday(on: boolean): void {
+  applyFromToday(isFromToday: boolean): void {
     if (!this.edit) return;
     const { old } = this.edit;
-    this.edit.fromToday = on;
-    if (!on) return;
+    this.edit.fromToday = isFromToday;
+    if (!isFromToday) return;
     this.draft.start = old.start;
     if (engine.asset(old.asset) && this.draft.asset !== old.asset) this.chooseAsset(old.asset);
   }
@@ -135,16 +135,16 @@ export class StakeEditor {
     this.isCustomTerm = true;
   }
 
-  setRateSource(fromExchange: boolean): void {
-    this.fromExchange = fromExchange;
-    if (!fromExchange) this.draft.src = null;
+  setRateSource(usesExchangeRate: boolean): void {
+    this.fromExchange = usesExchangeRate;
+    if (!usesExchangeRate) this.draft.src = null;
   }
 
   selectProduct(productId: string): void {
     const product = this.products?.find(({ id }) => id === productId);
     if (!product) return;
-    const { id, flex, days, cur, apr } = product;
-    this.draft.src = { ex: 'mexc', id, flex, days, cur, at: Date.now() };
+    const { id, flex, days, cur: currency, apr } = product;
+    this.draft.src = { ex: 'mexc', id, flex, days, cur: currency, at: Date.now() };
     this.draft.ex = 'mexc';
     this.apr.set(apr);
     if (flex || days > 0) this.chooseTerm(flex ? 0 : days);

@@ -27,16 +27,16 @@ function choice(label: string, control: MarkupPart): Markup {
   return html`<div class="field"><span class="field-l">${label}</span>${control}</div>`;
 }
 
-function boxed(label: string, control: Markup, fixed = false): Markup {
-  return html`<label class="field"><span class="field-l">${label}</span><span class="in ${fixed && 'auto'}">${control}</span></label>`;
+function boxed(label: string, control: Markup, isFixed = false): Markup {
+  return html`<label class="field"><span class="field-l">${label}</span><span class="in ${isFixed && 'auto'}">${control}</span></label>`;
 }
 
 function number(
   field: NumberField,
   label: string,
-  { more, unit, under }: { more?: MarkupPart; unit?: string; under?: MarkupPart } = {},
+  { more: labelExtra, unit, under: hint }: { more?: MarkupPart; unit?: string; under?: MarkupPart } = {},
 ): Markup {
-  return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label>${more}</div>${field.renderInput({ label, unit })}${under}</div>`;
+  return html`<div class="field"><div class="field-l"><label for="${field.id}">${label}</label>${labelExtra}</div>${field.renderInput({ label, unit })}${hint}</div>`;
 }
 
 function changes({ edit }: StakeEditor): MarkupPart {
@@ -55,22 +55,22 @@ function changes({ edit }: StakeEditor): MarkupPart {
 }
 
 function place({ draft, edit }: StakeEditor): Markup {
-  const fixed = Boolean(edit?.fromToday);
+  const isFixed = Boolean(edit?.fromToday);
   const assets = listStakeableAssets().map(({ id, ticker }) => ({ value: id, text: ticker }));
   const list = options(assets, draft.asset, engine.asset(draft.asset)?.ticker);
-  const asset = html`${mark(draft.asset, 'sm')}<select data-f="asset" aria-label="${T('Актив')}" ${fixed && html`disabled`}>${list}</select>${!fixed && icon('chevD')}`;
+  const asset = html`${mark(draft.asset, 'sm')}<select data-f="asset" aria-label="${T('Актив')}" ${isFixed && html`disabled`}>${list}</select>${!isFixed && icon('chevD')}`;
   const exchange = html`<select data-f="ex" aria-label="${T('Биржа')}">${vc.exOptions(draft.ex, true)}</select>${icon('chevD')}`;
-  return html`<div class="two">${boxed(T('Актив'), asset, fixed)}${boxed(T('Биржа'), exchange)}</div>`;
+  return html`<div class="two">${boxed(T('Актив'), asset, isFixed)}${boxed(T('Биржа'), exchange)}</div>`;
 }
 
-function amounts(editor: StakeEditor, available: number): Markup {
+function amounts(editor: StakeEditor, availableUnits: number): Markup {
   const { draft, apr } = editor;
-  const under = html`<p class="hint">${T('Доступно: {q}', { q: qty(available, draft.asset) })}</p>`;
-  const yearly = html`<small>${T('годовых')}</small>`;
-  const followed = html`<div class="field"><div class="field-l"><label for="${apr.id}">${T('Процент')}</label>${yearly}</div>
+  const hint = html`<p class="hint">${T('Доступно: {q}', { q: qty(availableUnits, draft.asset) })}</p>`;
+  const yearlyLabel = html`<small>${T('годовых')}</small>`;
+  const readonlyRate = html`<div class="field"><div class="field-l"><label for="${apr.id}">${T('Процент')}</label>${yearlyLabel}</div>
     <div class="in auto"><input id="${apr.id}" class="num" readonly><span class="unit">%</span></div></div>`;
-  return html`<div class="two">${number(editor.qty, T(disambiguate('Депозит', 'Сумма в стейкинге')), { more: renderLabelButton('all', T('Всё')), under })}
-    ${draft.src ? followed : number(apr, T('Процент'), { more: yearly, unit: '%' })}</div>`;
+  return html`<div class="two">${number(editor.qty, T(disambiguate('Депозит', 'Сумма в стейкинге')), { more: renderLabelButton('all', T('Всё')), under: hint })}
+    ${draft.src ? readonlyRate : number(apr, T('Процент'), { more: yearlyLabel, unit: '%' })}</div>`;
 }
 
 function rateSource(editor: StakeEditor): MarkupPart {
@@ -95,11 +95,11 @@ function lock(editor: StakeEditor): MarkupPart {
   const terms = [...TERMS.map((term) => [term, termName(term)] as const), ['own', T('Свой')] as const];
   const renewal = html`<div class="set"><span><b>${T('Автопродление')}</b><small>${T('Когда срок закончится, стейкинг начнётся заново на тот же срок')}</small></span>
     ${toggle(Boolean(editor.draft.autoRenew), 'renew', T('Автопродление'))}</div>`;
-  const endless = html`<p class="hint">${T('Бессрочный стейкинг не нужно продлевать: награды идут, пока вы его не завершите.')}</p>`;
+  const endlessHint = html`<p class="hint">${T('Бессрочный стейкинг не нужно продлевать: награды идут, пока вы его не завершите.')}</p>`;
   return [
     choice(T('Срок блокировки'), chips(terms, editor.isCustomTerm ? 'own' : editor.days, 'term')),
     editor.isCustomTerm && number(editor.term, T('Дней блокировки')),
-    editor.days > 0 ? renewal : endless,
+    editor.days > 0 ? renewal : endlessHint,
   ];
 }
 
@@ -120,24 +120,24 @@ function interest({ draft }: StakeEditor): Markup {
 }
 
 function startAndNote({ edit }: StakeEditor): Markup {
-  const fixed = Boolean(edit?.fromToday);
-  const start = html`<input type="date" data-f="start" ${fixed && html`readonly`}>${!fixed && icon('calendar')}`;
+  const isFixed = Boolean(edit?.fromToday);
+  const start = html`<input type="date" data-f="start" ${isFixed && html`readonly`}>${!isFixed && icon('calendar')}`;
   const note = html`<input data-f="note" autocomplete="off" placeholder="${T('например, Bybit Earn')}">`;
-  return html`<div class="two stk-start">${boxed(T('Дата начала'), start, fixed)}${boxed(T('Комментарий'), note)}</div>`;
+  return html`<div class="two stk-start">${boxed(T('Дата начала'), start, isFixed)}${boxed(T('Комментарий'), note)}</div>`;
 }
 
 export function formMarkup(editor: StakeEditor): Markup {
-  const { available } = editor;
+  const { available: availableUnits } = editor;
   const groups = [
     changes(editor),
     place(editor),
-    amounts(editor, available),
+    amounts(editor, availableUnits),
     rateSource(editor),
     lock(editor),
     payouts(editor),
     interest(editor),
     startAndNote(editor),
-    renderStakingCalculator(editor.record, available),
+    renderStakingCalculator(editor.record, availableUnits),
   ];
   return html`<div class="form stk-form">${groups.map((group) => html`<div class="stk-group">${group}</div>`)}</div>`;
 }

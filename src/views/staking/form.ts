@@ -54,13 +54,13 @@ function save(editor: StakeEditor, sheet: Sheet): void {
   const { record, edit } = editor;
   engine.saveStake(edit ? withChangeLog(record, edit, Date.now()) : record);
   sheet.close();
-  const changed = edit?.fromToday ? T('Стейкинг изменён с сегодняшнего дня') : T('Стейкинг сохранён');
-  void app.afterDataChange(edit ? changed : T('Стейкинг добавлен'));
+  const successText = edit?.fromToday ? T('Стейкинг изменён с сегодняшнего дня') : T('Стейкинг сохранён');
+  void app.afterDataChange(edit ? successText : T('Стейкинг добавлен'));
 }
 
 async function remove({ id }: Stake, sheet: Sheet): Promise<void> {
-  const loss = T('Все начисленные награды по нему будут убраны из истории. Чтобы оставить их, завершите стейкинг.');
-  if (!(await askToConfirm(T('Удалить стейкинг?'), loss, T('Удалить'), true))) return;
+  const warning = T('Все начисленные награды по нему будут убраны из истории. Чтобы оставить их, завершите стейкинг.');
+  if (!(await askToConfirm(T('Удалить стейкинг?'), warning, T('Удалить'), true))) return;
   engine.removeStake(id);
   sheet.close();
   void app.afterDataChange(T('Стейкинг удалён'));
@@ -83,12 +83,12 @@ export function form(stake: Stake | null = null, preset: StakePreset = {}): void
       },
     ],
   });
-  const numbers = new NumberFields(sheet.body, draw);
-  const editor = new StakeEditor(stake, preset, numbers);
+  const numberFields = new NumberFields(sheet.body, draw);
+  const editor = new StakeEditor(stake, preset, numberFields);
 
   function draw(): void {
     if (sheet.closed) return;
-    numbers.draw(formMarkup(editor));
+    numberFields.draw(formMarkup(editor));
     for (const key of ['asset', 'ex', 'start', 'note'] as const) {
       const field = $<HTMLInputElement>(`[data-f="${key}"]`, sheet.body);
       const value = editor.draft[key] ?? '';
@@ -96,25 +96,25 @@ export function form(stake: Stake | null = null, preset: StakePreset = {}): void
     }
   }
 
-  function enter({ target }: Event): void {
+  function handleInput({ target }: Event): void {
     const field = target as HTMLInputElement;
-    const answer = ENTRIES[field.dataset['f'] ?? ''];
-    if (!answer) return;
-    answer(editor, field.value);
+    const action = ENTRIES[field.dataset['f'] ?? ''];
+    if (!action) return;
+    action(editor, field.value);
     draw();
   }
 
   sheet.body.addEventListener('click', ({ target }) => {
     const [key = '', value = ''] = Object.entries((target as Element).closest('button')?.dataset ?? {})[0] ?? [];
-    const answer = PRESSES[key];
-    if (!answer) return;
+    const action = PRESSES[key];
+    if (!action) return;
     haptic();
-    answer(editor, value);
+    action(editor, value);
     if (key === 'rate') void editor.loadProducts().then(draw);
     draw();
   });
-  sheet.body.addEventListener('input', enter);
-  sheet.body.addEventListener('change', enter);
+  sheet.body.addEventListener('input', handleInput);
+  sheet.body.addEventListener('change', handleInput);
   void editor.loadProducts().then(draw);
   draw();
 }

@@ -18,30 +18,30 @@ const plans = new WeakMap<Stake, { key: string; plan: StakePlan }>();
  */
 export function getStakePlan(stake: Stake): StakePlan {
   const key = dayNow() + JSON.stringify(stake);
-  const kept = plans.get(stake);
-  if (kept?.key === key) return kept.plan;
+  const cached = plans.get(stake);
+  if (cached?.key === key) return cached.plan;
   const plan = engine.stakePlan(stake);
   plans.set(stake, { key, plan });
   return plan;
 }
 
 /** Returns the stakes that haven't ended, of one asset or of all. */
-export function current(asset?: string): Stake[] {
-  return engine.stakes(asset).filter((stake) => getStakePlan(stake).status !== 'ended');
+export function current(assetId?: string): Stake[] {
+  return engine.stakes(assetId).filter((stake) => getStakePlan(stake).status !== 'ended');
 }
 
 /** Returns the price of an asset in dollars, or 0 if it is unknown. */
-export function price(id: string): number {
-  const asset = engine.asset(id);
+export function price(assetId: string): number {
+  const asset = engine.asset(assetId);
   if (!asset) return 0;
-  return asset.kind === 'cash' ? 1 : app.prices[id]?.p || engine.lastPrice(id) || 0;
+  return asset.kind === 'cash' ? 1 : app.prices[assetId]?.p || engine.lastPrice(assetId) || 0;
 }
 
 /** Returns the units that aren't staked. The stake `exceptStakeId` is ignored. */
-export function freeQty(asset: string, except?: string): number {
-  if (!asset) return 0;
-  const others = current(asset).filter(({ id }) => id !== except);
-  return Math.max(0, (engine.qtyNow()[asset] ?? 0) - sum(others, (stake) => getStakePlan(stake).principal));
+export function freeQty(assetId: string, exceptStakeId?: string): number {
+  if (!assetId) return 0;
+  const otherStakes = current(assetId).filter(({ id }) => id !== exceptStakeId);
+  return Math.max(0, (engine.qtyNow()[assetId] ?? 0) - sum(otherStakes, (stake) => getStakePlan(stake).principal));
 }
 
 /** Returns the operation that removed the last units of a running stake from the portfolio, or null. */

@@ -10,7 +10,7 @@ import { fmtQtyShort, num } from '../../foundation/text/numbers';
 
 const MOST = 12;
 
-function productRow(product: EarnProduct, followed: boolean): Markup {
+function productRow(product: EarnProduct, isFollowed: boolean): Markup {
   const { base, bonus, min, soldOut } = product;
   const title = joinNonEmpty(
     product.flex ? T('Гибкий') : days(product.days),
@@ -22,16 +22,16 @@ function productRow(product: EarnProduct, followed: boolean): Markup {
     min !== null && T('от {q}', { q: fmtQtyShort(min) }),
     soldOut && T('распродано'),
   );
-  return html`<button type="button" class="row stk-line ${soldOut && 'stk-sold'}" data-product="${product.id}" aria-pressed="${String(followed)}">
+  return html`<button type="button" class="row stk-line ${soldOut && 'stk-sold'}" data-product="${product.id}" aria-pressed="${String(isFollowed)}">
     <span><span class="row-t">${title}</span><span class="row-s">${terms}</span></span><span class="row-r"><b class="num pos">${formatPercentValue(product.apr)}</b></span></button>`;
 }
 
 export function renderProductList({ draft, products, failure }: StakeEditor): Markup {
   if (failure) return renderStakingWarning(T('Биржа не отдала ставки: {e}. Укажите процент вручную.', { e: failure }));
   if (!products) return html`<p class="stk-wait">${T('Загрузка ставок биржи…')}</p>`;
-  const t = engine.asset(draft.asset)?.ticker ?? '';
-  const offered = earn.forCoin(products, t).slice(0, MOST);
-  if (offered.length === 0)
-    return renderStakingWarning(T('На бирже нет стейкинга {t}. Укажите процент вручную.', { t }));
-  return html`<div class="rows picks">${offered.map((product) => productRow(product, product.id === draft.src?.id))}</div>`;
+  const ticker = engine.asset(draft.asset)?.ticker ?? '';
+  const coinProducts = earn.forCoin(products, ticker).slice(0, MOST);
+  if (coinProducts.length === 0)
+    return renderStakingWarning(T('На бирже нет стейкинга {t}. Укажите процент вручную.', { t: ticker }));
+  return html`<div class="rows picks">${coinProducts.map((product) => productRow(product, product.id === draft.src?.id))}</div>`;
 }

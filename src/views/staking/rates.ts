@@ -14,9 +14,9 @@ function followers(): Stake[] {
 
 /** Returns the stake's product, or a product of the same kind if the exchange has replaced it. */
 function productOf(src: NonNullable<Stake['src']>, products: readonly EarnProduct[]): EarnProduct | undefined {
-  const alike = ({ cur, flex, days, newUser }: EarnProduct): boolean =>
-    cur === src.cur && flex === src.flex && (flex || days === src.days) && !newUser;
-  return products.find(({ id }) => id === src.id) ?? products.find(alike);
+  const isSameKind = ({ cur: currency, flex, days, newUser }: EarnProduct): boolean =>
+    currency === src.cur && flex === src.flex && (flex || days === src.days) && !newUser;
+  return products.find(({ id }) => id === src.id) ?? products.find(isSameKind);
 }
 
 /** Updates the rate in the given stake. Returns whether the rate has changed. */
@@ -28,11 +28,11 @@ export function updateStakeRate(
 ): boolean {
   const product = stake.src && productOf(stake.src, products);
   if (!stake.src || !product || !(product.apr > 0) || Math.abs(product.apr - stake.apr) < SAME_RATE) return false;
-  const begun = stake.start <= today;
-  const rates = withRateFrom(stake, begun ? today : stake.start, product.apr);
+  const hasStarted = stake.start <= today;
+  const rates = withRateFrom(stake, hasStarted ? today : stake.start, product.apr);
   if (rates.length > 1) stake.rates = rates;
   else delete stake.rates;
-  if (begun) (stake.log ??= []).push({ t: now, d: today, ch: [['apr', stake.apr, product.apr]], auto: true });
+  if (hasStarted) (stake.log ??= []).push({ t: now, d: today, ch: [['apr', stake.apr, product.apr]], auto: true });
   stake.apr = product.apr;
   stake.src.id = product.id;
   return true;
@@ -42,9 +42,9 @@ export function updateStakeRate(
  * Updates the rates of all stakes that follow an exchange's product. Returns how many have changed; the caller must
  * save the diary.
  */
-export async function refreshRates(force = false): Promise<number> {
+export async function refreshRates(isForced = false): Promise<number> {
   if (followers().length === 0) return 0;
-  const products = await earn.mexc(force);
+  const products = await earn.mexc(isForced);
   // The stakes are read again, because one may have been edited, or another portfolio opened, during the request.
   const changed = followers().filter((stake) => updateStakeRate(stake, products, dayNow(), Date.now()));
   for (const stake of changed) engine.saveStake(stake);

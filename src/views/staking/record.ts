@@ -23,7 +23,7 @@ const LOGGED = ['qty', 'apr', 'payout', 'every', 'compound', 'term', 'autoRenew'
 /** Returns the earlier versions of the stake's terms, without a version from today. */
 function versionsBefore(stake: Stake, today: Day): NonNullable<Stake['vers']> {
   const versions = stake.vers?.length ? stake.vers : [stakeSnap(stake, stake.start)];
-  return versions.filter(({ d }, place) => place === 0 || d < today);
+  return versions.filter(({ d }, index) => index === 0 || d < today);
 }
 
 /**
@@ -31,11 +31,11 @@ function versionsBefore(stake: Stake, today: Day): NonNullable<Stake['vers']> {
  * have ended the stake, can still be corrected.
  */
 export function createStakeEdit(old: Stake, today: Day): StakeEdit {
-  const vers = versionsBefore(old, today);
-  const { d: _, ...terms } = vers.at(-1) ?? stakeSnap(old, old.start);
-  const { status } = stakePlan(Object.assign({ ...old, vers }, terms), today);
-  const working = old.start < today && status !== 'ended' && status !== 'future';
-  return { old, working, fromToday: working, today };
+  const versions = versionsBefore(old, today);
+  const { d: _, ...terms } = versions.at(-1) ?? stakeSnap(old, old.start);
+  const { status } = stakePlan(Object.assign({ ...old, vers: versions }, terms), today);
+  const isRunning = old.start < today && status !== 'ended' && status !== 'future';
+  return { old, working: isRunning, fromToday: isRunning, today };
 }
 
 /** Converts a value for comparison. Missing, empty and false values are equal, and so are 5 and "5". */
@@ -50,8 +50,8 @@ function norm(value: Stake[(typeof LOGGED)[number]]): string {
  */
 export function withRateFrom(stake: Stake, from: Day, apr: number): NonNullable<Stake['rates']> {
   const steps = stake.rates?.length ? stake.rates : [{ d: stake.start, apr: stake.apr }];
-  const before = steps.filter(({ d }) => d < from);
-  return before.at(-1)?.apr === apr ? before : [...before, { d: from, apr }];
+  const earlier = steps.filter(({ d }) => d < from);
+  return earlier.at(-1)?.apr === apr ? earlier : [...earlier, { d: from, apr }];
 }
 
 /**
@@ -59,9 +59,9 @@ export function withRateFrom(stake: Stake, from: Day, apr: number): NonNullable<
  * version is added, because each version starts its own payout schedule.
  */
 function versionsWith(old: Stake, changed: Stake, today: Day): NonNullable<Stake['vers']> {
-  const before = versionsBefore(old, today);
-  const isBack = STAKE_VKEYS.every((key) => norm(before.at(-1)?.[key]) === norm(changed[key]));
-  return isBack ? before : [...before, stakeSnap(changed, today)];
+  const earlier = versionsBefore(old, today);
+  const isBack = STAKE_VKEYS.every((key) => norm(earlier.at(-1)?.[key]) === norm(changed[key]));
+  return isBack ? earlier : [...earlier, stakeSnap(changed, today)];
 }
 
 function tidy(draft: Stake): Stake {
@@ -78,31 +78,31 @@ export function build(draft: Stake, edit: StakeEdit | null): Stake {
   const stake = tidy(draft);
   if (!edit) return stake;
   const { old, today } = edit;
-  const newRate = Math.abs(stake.apr - old.apr) > SAME_RATE;
-  const newTerms = STAKE_VKEYS.some((key) => norm(stake[key]) !== norm(old[key]));
+  const hasNewRate = Math.abs(stake.apr - old.apr) > SAME_RATE;
+  const hasNewTerms = STAKE_VKEYS.some((key) => norm(stake[key]) !== norm(old[key]));
   if (edit.fromToday) {
     Object.assign(stake, { start: old.start, asset: old.asset });
-    if (newRate) stake.rates = withRateFrom(old, today, stake.apr);
-    if (newTerms) stake.vers = versionsWith(old, stake, today);
+    if (hasNewRate) stake.rates = withRateFrom(old, today, stake.apr);
+    if (hasNewTerms) stake.vers = versionsWith(old, stake, today);
     return stake;
   }
-  const newStart = stake.start !== old.start;
+  const hasNewStart = stake.start !== old.start;
   // Editing only the comment of an ended stake must not change its rewards, so its earlier terms are kept.
-  if (edit.working || newTerms || newStart) delete stake.vers;
-  if (newRate || newStart) delete stake.rates;
+  if (edit.working || hasNewTerms || hasNewStart) delete stake.vers;
+  if (hasNewRate || hasNewStart) delete stake.rates;
   return stake;
 }
 
 export function withChangeLog(
   stake: Stake,
-  { old, working, fromToday, today }: StakeEdit,
+  { old, working: isRunning, fromToday, today }: StakeEdit,
   now: EpochMilliseconds,
 ): Stake {
-  const ownPeriod = old.payout === 'N' || stake.payout === 'N';
-  const keys = LOGGED.filter((key) => (key !== 'every' || ownPeriod) && norm(old[key]) !== norm(stake[key]));
+  const hasCustomPeriod = old.payout === 'N' || stake.payout === 'N';
+  const keys = LOGGED.filter((key) => (key !== 'every' || hasCustomPeriod) && norm(old[key]) !== norm(stake[key]));
   if (keys.length === 0) return stake;
   const entry: StakeChange = { t: now, d: today, ch: keys.map((key) => [key, old[key] ?? null, stake[key] ?? null]) };
-  if (working && !fromToday) entry.fix = true;
+  if (isRunning && !fromToday) entry.fix = true;
   return { ...stake, log: [...(old.log ?? []), entry] };
 }
 
@@ -110,10 +110,10 @@ export function withChangeLog(
  * Returns the largest deposit that the free units allow. The free units include compounded rewards, which are
  * subtracted because they don't belong to the deposit.
  */
-export function calculateMaxDeposit(free: number, compound: boolean, edit: StakeEdit | null): number {
-  if (!edit) return free;
+export function calculateMaxDeposit(freeUnits: number, isCompound: boolean, edit: StakeEdit | null): number {
+  if (!edit) return freeUnits;
   const { principal, earned } = stakePlan(edit.old, edit.today);
-  const joined = edit.fromToday ? principal - edit.old.qty : earned;
-  const largest = Math.max(0, compound ? free - joined : free);
+  const compoundedRewards = edit.fromToday ? principal - edit.old.qty : earned;
+  const largest = Math.max(0, isCompound ? freeUnits - compoundedRewards : freeUnits);
   return Math.abs(largest - edit.old.qty) < SAME_UNITS ? edit.old.qty : largest;
 }

@@ -20,8 +20,8 @@ export function date(day: Day | null): string {
   return day ? fmtDate(day, 'num') : '—';
 }
 
-export function days(n: number): string {
-  return T('{n} дн.', { n });
+export function days(count: number): string {
+  return T('{n} дн.', { n: count });
 }
 
 export function formatPercentValue(value: number): string {
@@ -33,22 +33,22 @@ export function rate(apr: number): string {
   return `${num(apr, apr % 1 ? 2 : 0)}%`;
 }
 
-export function qty(units: number, asset: string): string {
-  return `${fmtQty(units)} ${engine.asset(asset)?.ticker ?? ''}`;
+export function qty(units: number, assetId: string): string {
+  return `${fmtQty(units)} ${engine.asset(assetId)?.ticker ?? ''}`;
 }
 
-export function money(usd: number): string {
-  return vc.money(usd, app.live);
+export function money(dollars: number): string {
+  return vc.money(dollars, app.live);
 }
 
 /** Returns an empty text if the asset has no price. */
-export function unitsValueText(units: number, asset: string): string {
-  const each = price(asset);
-  return each ? money(units * each) : '';
+export function unitsValueText(units: number, assetId: string): string {
+  const unitPrice = price(assetId);
+  return unitPrice ? money(units * unitPrice) : '';
 }
 
-export function mark(asset: string, cls?: string): Markup {
-  return coin(engine.asset(asset) ?? { ticker: asset }, cls);
+export function mark(assetId: string, className?: string): Markup {
+  return coin(engine.asset(assetId) ?? { ticker: assetId }, className);
 }
 
 export function termLabel({ term }: Stake): string {
@@ -56,7 +56,7 @@ export function termLabel({ term }: Stake): string {
 }
 
 function payoutName(code: string): string | undefined {
-  return Object.entries(engine.STAKE_PAYOUTS).find(([known]) => known === code)?.[1];
+  return Object.entries(engine.STAKE_PAYOUTS).find(([payoutCode]) => payoutCode === code)?.[1];
 }
 
 export function payLabel(stake: Stake): string {
@@ -105,10 +105,10 @@ export function changeText(
   changes: readonly (readonly [key: string, from: unknown, to: unknown])[],
   asset?: Asset | null,
 ): string {
-  const told = changes.map(([key, from, to]) => {
-    const [name, tell] = CHANGES.get(key) ?? [key, String];
-    const shown = (value: unknown): string => (value == null || value === '' ? '—' : tell(value, asset));
-    return `${T(name)} ${shown(from)} → ${shown(to)}`;
+  const descriptions = changes.map(([key, from, to]) => {
+    const [name, format] = CHANGES.get(key) ?? [key, String];
+    const formatOrDash = (value: unknown): string => (value == null || value === '' ? '—' : format(value, asset));
+    return `${T(name)} ${formatOrDash(from)} → ${formatOrDash(to)}`;
   });
-  return joinNonEmpty(...told);
+  return joinNonEmpty(...descriptions);
 }

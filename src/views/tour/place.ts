@@ -24,22 +24,22 @@ export function getTourCardWidth(windowWidth: number): number {
  * would cover the element's title, the card covers the element's lower part instead.
  */
 export function getTourCardPosition(
-  lit: Box,
+  target: Box,
   height: number,
   screen: { width: number; height: number; above: number },
 ): { left: number; top: number; above: boolean } {
   const width = getTourCardWidth(screen.width);
-  const under = lit.top + lit.height + GAP;
-  const highest = EDGE.end + screen.above;
-  const lowest = screen.height - EDGE.end - height;
+  const topBelowTarget = target.top + target.height + GAP;
+  const minTop = EDGE.end + screen.above;
+  const maxTop = screen.height - EDGE.end - height;
   // The lower part of an element that continues outside the window is hidden anyway, so the tour's card must not cover
   // the space above its title either.
-  const free = lit.top + lit.height > screen.height ? 0 : TITLE.top;
-  const overFoot = highest + height > lit.top + free && lowest > lit.top + TITLE.bottom;
-  const above = under >= lowest && !overFoot;
+  const visibleTop = target.top + target.height > screen.height ? 0 : TITLE.top;
+  const coversBottom = minTop + height > target.top + visibleTop && maxTop > target.top + TITLE.bottom;
+  const isAbove = topBelowTarget >= maxTop && !coversBottom;
   return {
-    left: clamp(lit.left + (lit.width - width) / 2, EDGE.side, screen.width - width - EDGE.side),
-    top: above ? Math.max(highest, lit.top - GAP - height) : Math.min(under, lowest),
-    above,
+    left: clamp(target.left + (target.width - width) / 2, EDGE.side, screen.width - width - EDGE.side),
+    top: isAbove ? Math.max(minTop, target.top - GAP - height) : Math.min(topBelowTarget, maxTop),
+    above: isAbove,
   };
 }

@@ -33,9 +33,9 @@ interface Showing {
 let showing: Showing | null = null;
 
 /** Calls a function after a pause. It replaces an earlier call that is still waiting. */
-function after(now: Showing, ms: number, work: () => void): void {
-  clearTimeout(now.timer);
-  now.timer = setTimeout(work, ms);
+function after(activeTour: Showing, ms: number, callback: () => void): void {
+  clearTimeout(activeTour.timer);
+  activeTour.timer = setTimeout(callback, ms);
 }
 
 function setPixels({ style }: HTMLElement, measures: object): void {
@@ -49,8 +49,8 @@ function setPixels({ style }: HTMLElement, measures: object): void {
 function uncoverHead(element: HTMLElement): void {
   const page = element.closest('#view');
   if (!page) return;
-  const hidden = page.getBoundingClientRect().top + FRAME - element.getBoundingClientRect().top;
-  if (hidden > 0) page.scrollBy(0, -hidden);
+  const hiddenHeight = page.getBoundingClientRect().top + FRAME - element.getBoundingClientRect().top;
+  if (hiddenHeight > 0) page.scrollBy(0, -hiddenHeight);
 }
 
 function place(): void {
@@ -59,17 +59,17 @@ function place(): void {
   if (!showing || !element) return;
   // The window may have been resized or rotated.
   uncoverHead(element);
-  const lit = element.getBoundingClientRect();
+  const target = element.getBoundingClientRect();
   const { layer, spot, card } = showing;
-  setPixels(spot, getSpotlightBounds(lit));
+  setPixels(spot, getSpotlightBounds(target));
   setPixels(card, { width: getTourCardWidth(innerWidth) });
-  const { above, ...corner } = getTourCardPosition(lit, card.offsetHeight || UNMEASURED, {
+  const { above: isAbove, ...position } = getTourCardPosition(target, card.offsetHeight || UNMEASURED, {
     width: innerWidth,
     height: innerHeight,
     above: getTopInset(),
   });
-  setPixels(card, corner);
-  card.classList.toggle('above', above);
+  setPixels(card, position);
+  card.classList.toggle('above', isAbove);
   // Reading the position forces a layout, so that the card appears in its place without an animation. Only moves
   // between steps are animated.
   void card.offsetTop;
@@ -78,43 +78,43 @@ function place(): void {
 }
 
 /** Opens or closes the side menu for a step. Returns whether the menu is moving. */
-function moveMenu(now: Showing, { inMenu }: TourStep): boolean {
-  if (inMenu ? app.drawer.isOpen() : !now.openedMenu) return false;
-  now.openedMenu = Boolean(inMenu);
-  if (inMenu) app.drawer.open();
+function moveMenu(activeTour: Showing, { inMenu: isInMenu }: TourStep): boolean {
+  if (isInMenu ? app.drawer.isOpen() : !activeTour.openedMenu) return false;
+  activeTour.openedMenu = Boolean(isInMenu);
+  if (isInMenu) app.drawer.open();
   else app.drawer.close();
   return true;
 }
 
-function tell({ card, at, steps }: Showing, { title, text, byMouse }: TourStep): void {
-  const words = (hasFinePointer() && byMouse) || text;
+function tell({ card, at: stepIndex, steps }: Showing, { title, text, byMouse: mouseText }: TourStep): void {
+  const stepText = (hasFinePointer() && mouseText) || text;
   renew(
     card,
-    html`<p class="hint">${T('{a} из {b}', { a: at + 1, b: steps.length })}</p><h2 class="title" id="tour-title">${T(title)}</h2><p class="tour-text">${T(words)}</p>
+    html`<p class="hint">${T('{a} из {b}', { a: stepIndex + 1, b: steps.length })}</p><h2 class="title" id="tour-title">${T(title)}</h2><p class="tour-text">${T(stepText)}</p>
     <div class="tour-buttons"><button type="button" class="btn plain sm" data-tour="skip">${T('Пропустить')}</button>
-    <button type="button" class="btn primary sm" data-tour="next">${at === steps.length - 1 ? T('Готово') : T('Далее')}</button></div>`,
+    <button type="button" class="btn primary sm" data-tour="next">${stepIndex === steps.length - 1 ? T('Готово') : T('Далее')}</button></div>`,
   );
 }
 
-function show(now: Showing): void {
-  const step = now.steps[now.at];
+function show(activeTour: Showing): void {
+  const step = activeTour.steps[activeTour.at];
   if (!step) return close();
-  if (moveMenu(now, step)) {
-    now.layer.classList.remove('placed');
-    return after(now, WAIT.menu, () => show(now));
+  if (moveMenu(activeTour, step)) {
+    activeTour.layer.classList.remove('placed');
+    return after(activeTour, WAIT.menu, () => show(activeTour));
   }
-  const lit = findTourTarget(step);
-  if (!lit) return next(now);
-  const { top, bottom } = lit.getBoundingClientRect();
-  if (top < BARS.top || bottom > innerHeight - BARS.bottom) lit.scrollIntoView({ block: 'center' });
-  uncoverHead(lit);
-  tell(now, step);
-  after(now, WAIT.layout, place);
+  const target = findTourTarget(step);
+  if (!target) return next(activeTour);
+  const { top, bottom } = target.getBoundingClientRect();
+  if (top < BARS.top || bottom > innerHeight - BARS.bottom) target.scrollIntoView({ block: 'center' });
+  uncoverHead(target);
+  tell(activeTour, step);
+  after(activeTour, WAIT.layout, place);
 }
 
-function next(now: Showing): void {
-  now.at++;
-  show(now);
+function next(activeTour: Showing): void {
+  activeTour.at++;
+  show(activeTour);
 }
 
 function press({ target }: Event): void {
@@ -132,8 +132,8 @@ function keys(event: KeyboardEvent): void {
 }
 
 /** Starts the tour. It runs only once automatically; with `isForced` it always starts. */
-function start(force = false): void {
-  if (showing || (!force && engine.get()?.settings.tourDone)) return;
+function start(isForced = false): void {
+  if (showing || (!isForced && engine.get()?.settings.tourDone)) return;
   if (app.view !== 'overview') app.go('overview');
   $('#view')?.scrollTo(0, 0);
   const steps = STEPS.filter((step) => (step.inMenu || findTourTarget(step)) && (native.available || !step.installed));
@@ -154,7 +154,7 @@ function start(force = false): void {
 
 function close(): void {
   if (!showing) return;
-  const { layer, timer, openedMenu, opener } = showing;
+  const { layer, timer, openedMenu: hasOpenedMenu, opener } = showing;
   showing = null;
   clearTimeout(timer);
   removeEventListener('resize', place);
@@ -162,7 +162,7 @@ function close(): void {
   const settings = engine.get()?.settings;
   if (settings) settings.tourDone = true;
   app.save();
-  if (openedMenu) app.drawer.close();
+  if (hasOpenedMenu) app.drawer.close();
   // The tour has scrolled the page to its steps.
   $('#view')?.scrollTo(0, 0);
   layer.classList.remove('show');

@@ -9,93 +9,101 @@ import type { ColumnSet } from './column-set';
 import { COLUMN_GAP } from './widths';
 import { $, $$ } from '../../foundation/ui/elements';
 
-function columnMenu(set: ColumnSet, anchor: HTMLElement, apply: () => void, at?: { x: number; y: number }): void {
-  const boxes = set.cols.map(
+function columnMenu(
+  columnSet: ColumnSet,
+  anchor: HTMLElement,
+  applyWidths: () => void,
+  position?: { x: number; y: number },
+): void {
+  const boxes = columnSet.cols.map(
     ({ id, title, hint = title, fixed }) =>
-      html`<label class="vm-item chk-row"><input type="checkbox" value="${id}" ${set.on(id) && 'checked'} ${fixed && 'disabled'}>${T(hint)}</label>`,
+      html`<label class="vm-item chk-row"><input type="checkbox" value="${id}" ${columnSet.on(id) && 'checked'} ${fixed && 'disabled'}>${T(hint)}</label>`,
   );
   const content = html`<p class="term-menu-t">${T('Столбцы')}</p>${boxes}<button type="button" class="vm-item">${T('Как было')}</button>`;
-  const element = openSmallMenu(anchor, { cls: 'kc-menu', content, at })?.element;
+  const element = openSmallMenu(anchor, { cls: 'kc-menu', content, at: position })?.element;
   element?.addEventListener('change', ({ target }) => {
-    if (target instanceof HTMLInputElement) set.show(target.value, target.checked);
-    apply();
+    if (target instanceof HTMLInputElement) columnSet.show(target.value, target.checked);
+    applyWidths();
   });
   element?.addEventListener('click', (event) => {
     if (!closestTarget(event, 'button')) return;
-    set.reset();
-    apply();
-    for (const box of $$<HTMLInputElement>('input', element)) box.checked = set.on(box.value);
+    columnSet.reset();
+    applyWidths();
+    for (const box of $$<HTMLInputElement>('input', element)) box.checked = columnSet.on(box.value);
   });
 }
 
-export function bindColumns(set: ColumnSet, host: HTMLElement): () => void {
-  const listening = new AbortController();
-  const { signal } = listening;
+export function bindColumns(columnSet: ColumnSet, host: HTMLElement): () => void {
+  const abortController = new AbortController();
+  const { signal } = abortController;
   let drag: { id: string; x: number; width: number } | null = null;
 
-  const apply = (): void => {
-    const others = set.shown().slice(1);
-    host.style.setProperty('--cols', set.style());
-    host.style.setProperty('--cols-w', `${set.minWidth()}px`);
+  const applyWidths = (): void => {
+    const otherColumns = columnSet.shown().slice(1);
+    host.style.setProperty('--cols', columnSet.style());
+    host.style.setProperty('--cols-w', `${columnSet.minWidth()}px`);
     // These variables are for rows that don't use the grid: the width of each column after the first, and their total
     // width with gaps.
-    for (const { id } of others) host.style.setProperty(`--col-${id}`, `${set.width(id)}px`);
-    host.style.setProperty('--cols-rest', `${others.reduce((sum, { id }) => sum + set.width(id) + COLUMN_GAP, 0)}px`);
+    for (const { id } of otherColumns) host.style.setProperty(`--col-${id}`, `${columnSet.width(id)}px`);
+    host.style.setProperty(
+      '--cols-rest',
+      `${otherColumns.reduce((sum, { id }) => sum + columnSet.width(id) + COLUMN_GAP, 0)}px`,
+    );
   };
-  const press = (event: PointerEvent): void => {
+  const startDrag = (event: PointerEvent): void => {
     const handle = event.button === 0 ? closestTarget(event, '[data-kcr]') : null;
     const id = handle?.dataset['kcr'];
     if (!id) return;
     event.preventDefault();
     event.stopPropagation();
-    drag = { id, x: event.clientX, width: set.width(id) };
+    drag = { id, x: event.clientX, width: columnSet.width(id) };
     handle.setPointerCapture(event.pointerId);
     host.classList.add('kc-drag');
   };
-  const move = ({ clientX }: PointerEvent): void => {
+  const dragColumn = ({ clientX }: PointerEvent): void => {
     if (!drag) return;
     // The handle is at the column's left edge, so moving it to the right makes the column narrower.
-    set.setWidth(drag.id, drag.width - (clientX - drag.x));
-    apply();
+    columnSet.setWidth(drag.id, drag.width - (clientX - drag.x));
+    applyWidths();
   };
-  const release = (): void => {
+  const endDrag = (): void => {
     if (!drag) return;
     drag = null;
     host.classList.remove('kc-drag');
     saveColumnChoices();
   };
-  const usualWidth = (event: MouseEvent): void => {
+  const resetWidth = (event: MouseEvent): void => {
     const id = closestTarget(event, '[data-kcr]')?.dataset['kcr'];
     if (!id) return;
-    set.setWidth(id, null);
+    columnSet.setWidth(id, null);
     saveColumnChoices();
-    apply();
+    applyWidths();
   };
-  const menuAtPointer = (event: MouseEvent): void => {
+  const openMenuAtPointer = (event: MouseEvent): void => {
     const button = closestTarget(event, '[data-kc]') && $('[data-kcmenu]', host);
     if (!button) return;
     event.preventDefault();
     closePop();
-    columnMenu(set, button, apply, { x: event.clientX, y: event.clientY });
+    columnMenu(columnSet, button, applyWidths, { x: event.clientX, y: event.clientY });
   };
-  const menuAtButton = (event: MouseEvent): void => {
+  const openMenuAtButton = (event: MouseEvent): void => {
     const button = closestTarget(event, '[data-kcmenu]');
     if (!button) return;
     event.stopPropagation();
-    columnMenu(set, button, apply);
+    columnMenu(columnSet, button, applyWidths);
   };
 
-  host.addEventListener('pointerdown', press, { signal, capture: true });
-  addEventListener('pointermove', move, { signal });
-  addEventListener('pointerup', release, { signal });
-  addEventListener('pointercancel', release, { signal });
-  host.addEventListener('dblclick', usualWidth, { signal });
-  host.addEventListener('contextmenu', menuAtPointer, { signal });
-  host.addEventListener('click', menuAtButton, { signal, capture: true });
-  apply();
+  host.addEventListener('pointerdown', startDrag, { signal, capture: true });
+  addEventListener('pointermove', dragColumn, { signal });
+  addEventListener('pointerup', endDrag, { signal });
+  addEventListener('pointercancel', endDrag, { signal });
+  host.addEventListener('dblclick', resetWidth, { signal });
+  host.addEventListener('contextmenu', openMenuAtPointer, { signal });
+  host.addEventListener('click', openMenuAtButton, { signal, capture: true });
+  applyWidths();
   return () => {
-    listening.abort();
-    release();
+    abortController.abort();
+    endDrag();
     closePopoverAnchoredIn(host);
     for (const name of Array.from(host.style)) if (name.startsWith('--col')) host.style.removeProperty(name);
   };

@@ -12,15 +12,15 @@ function all(): Record<string, unknown> {
 }
 
 /** Returns the stored choice for a list. Change the object and call `saveColumnChoices` afterwards. */
-export function getColumnChoice(list: string): ColumnChoice {
-  const { w, vis } = recordOrEmpty(all()[list]);
+export function getColumnChoice(listName: string): ColumnChoice {
+  const { w, vis } = recordOrEmpty(all()[listName]);
   const choice = { w: recordOrEmpty(w), vis: recordOrEmpty(vis) };
-  all()[list] = choice;
+  all()[listName] = choice;
   return choice;
 }
 
-export function resetColumnChoice(list: string): void {
-  delete all()[list];
+export function resetColumnChoice(listName: string): void {
+  delete all()[listName];
 }
 
 export function saveColumnChoices(): void {

@@ -12,16 +12,20 @@ export interface SortOrder {
   dir: string;
 }
 
-function headCell({ id, title, hint = title, sort }: ColumnDefinition, first: boolean, order?: SortOrder): Markup {
-  const sorted = sort !== undefined && sort === order?.key;
-  const name = html`<span class="ell">${T(title)}</span>${sorted && html`<i> ${order.dir === 'asc' ? '↑' : '↓'}</i>`}`;
+function headCell(
+  { id, title, hint = title, sort }: ColumnDefinition,
+  isFirst: boolean,
+  sortOrder?: SortOrder,
+): Markup {
+  const isSorted = sort !== undefined && sort === sortOrder?.key;
+  const name = html`<span class="ell">${T(title)}</span>${isSorted && html`<i> ${sortOrder.dir === 'asc' ? '↑' : '↓'}</i>`}`;
   const label = sort
     ? html`<button type="button" class="kc-t">${name}</button>`
     : html`<span class="kc-t">${name}</span>`;
-  const tool = first
+  const columnControl = isFirst
     ? html`<button type="button" data-kcmenu aria-haspopup="menu" aria-expanded="false" aria-label="${T('Столбцы')}" title="${T('Столбцы')}">${icon('more')}</button>`
     : html`<i data-kcr="${id}" title="${T('Потяните, чтобы изменить ширину')}"></i>`;
-  return html`<div class="kc ${sorted && 'on'}" data-kc="${id}" ${sort && html`data-kcsort="${sort}"`} title="${T(hint)}">${label}${tool}</div>`;
+  return html`<div class="kc ${isSorted && 'on'}" data-kc="${id}" ${sort && html`data-kcsort="${sort}"`} title="${T(hint)}">${label}${columnControl}</div>`;
 }
 
 export class ColumnSet {
@@ -84,8 +88,8 @@ export class ColumnSet {
   }
 
   /** Renders the list's header. */
-  head(order?: SortOrder): Markup {
-    return html`${this.shown().map((column, i) => headCell(column, i === 0, order))}`;
+  head(sortOrder?: SortOrder): Markup {
+    return html`${this.shown().map((column, i) => headCell(column, i === 0, sortOrder))}`;
   }
 
   /** Lets the user change the columns of a list's element, until the returned function is called. */

@@ -33,17 +33,17 @@ function takeOut(group: FavouriteGroup): void {
   groups.splice(groups.indexOf(group), 1);
 }
 
-export function createGroup(given: string): FavouriteGroup | null {
+export function createGroup(name: string): FavouriteGroup | null {
   const { groups } = state();
-  const group = { id: uid(), name: toTrimmedText(given, MAX_NAME_LENGTH), collapsed: false, items: [] };
+  const group = { id: uid(), name: toTrimmedText(name, MAX_NAME_LENGTH), collapsed: false, items: [] };
   if (!group.name || groups.length >= MAX_GROUPS) return null;
   groups.push(group);
   commit();
   return group;
 }
 
-export function renameGroup(id: string, given: string): boolean {
-  const name = toTrimmedText(given, MAX_NAME_LENGTH);
+export function renameGroup(id: string, newName: string): boolean {
+  const name = toTrimmedText(newName, MAX_NAME_LENGTH);
   return name !== '' && change(findGroup(id), (group) => (group.name = name));
 }
 
@@ -64,12 +64,12 @@ export function collapse(id: string): void {
 }
 
 /** Adds an instrument to the favourites. If it is already there, it stays in its place and is returned. */
-export function add(groupId: string | null, given: unknown): Favourite | null {
-  const q = quote(given);
-  const there = findFavourite(q);
-  if (there) return there;
-  if (!q || instruments().length >= MAX_ITEMS) return null;
-  const item = { id: uid(), q };
+export function add(groupId: string | null, instrument: unknown): Favourite | null {
+  const favouriteInstrument = quote(instrument);
+  const existing = findFavourite(favouriteInstrument);
+  if (existing) return existing;
+  if (!favouriteInstrument || instruments().length >= MAX_ITEMS) return null;
+  const item = { id: uid(), q: favouriteInstrument };
   change(findGroup(groupId) ?? state().groups[0] ?? createGroup(T('Избранное')), (group) => {
     group.items.push(item);
     group.collapsed = false;
@@ -88,8 +88,8 @@ export function remove(id: string): boolean {
   return change(find(id), ({ group, index }) => group.items.splice(index, 1));
 }
 
-export function removeQuote(given: unknown): boolean {
-  return remove(findFavourite(given)?.id ?? '');
+export function removeQuote(instrument: unknown): boolean {
+  return remove(findFavourite(instrument)?.id ?? '');
 }
 
 /** Moves a favourite. `index` is its position among the other favourites of the target group, by default the last. */

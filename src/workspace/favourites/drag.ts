@@ -19,28 +19,28 @@ const DROP_MARKS = ['wl-drop-before', 'wl-drop-after', 'wl-drop-in'];
 function targetOf(event: DragEvent, dragged: Dragged): Target | null {
   const section = closestTarget(event, '[data-wgroup]');
   if (!section) return null;
-  const beside = 'item' in dragged ? closestTarget(event, '[data-witem]') : section;
-  const box = ('item' in dragged ? beside : $('.wl-head', section))?.getBoundingClientRect();
-  return { section, beside, below: box !== undefined && event.clientY > box.top + box.height / 2 };
+  const neighbour = 'item' in dragged ? closestTarget(event, '[data-witem]') : section;
+  const box = ('item' in dragged ? neighbour : $('.wl-head', section))?.getBoundingClientRect();
+  return { section, beside: neighbour, below: box !== undefined && event.clientY > box.top + box.height / 2 };
 }
 
-function land(dragged: Dragged, { section, beside, below }: Target): void {
+function land(dragged: Dragged, { section, beside: neighbour, below: isBelow }: Target): void {
   const group = findGroup(section.dataset['wgroup']);
   if (!group) return;
   if ('group' in dragged) {
     const ids = state().groups.map(({ id }) => id);
-    moveGroup(dragged.group, getDropIndex(ids.indexOf(dragged.group), ids.indexOf(group.id), below));
+    moveGroup(dragged.group, getDropIndex(ids.indexOf(dragged.group), ids.indexOf(group.id), isBelow));
     return;
   }
   const ids = group.items.map(({ id }) => id);
-  const over = ids.indexOf(beside?.dataset['witem'] ?? '');
-  move(dragged.item, group.id, over < 0 ? null : getDropIndex(ids.indexOf(dragged.item), over, below));
+  const over = ids.indexOf(neighbour?.dataset['witem'] ?? '');
+  move(dragged.item, group.id, over < 0 ? null : getDropIndex(ids.indexOf(dragged.item), over, isBelow));
 }
 
 export function dragToReorder(host: HTMLElement, signal: AbortSignal): void {
   let dragged: Dragged | null = null;
 
-  const unmark = (marks: readonly string[]): void => {
+  const removeClasses = (marks: readonly string[]): void => {
     for (const element of $$(marks.map((mark) => `.${mark}`).join(), host)) element.classList.remove(...marks);
   };
   const start = (event: DragEvent): void => {
@@ -55,26 +55,26 @@ export function dragToReorder(host: HTMLElement, signal: AbortSignal): void {
   };
   const over = (event: DragEvent): void => {
     const target = dragged && targetOf(event, dragged);
-    unmark(DROP_MARKS);
+    removeClasses(DROP_MARKS);
     if (!target) return;
     event.preventDefault();
-    const { section, beside, below } = target;
-    if (!beside) section.classList.add('wl-drop-in');
-    else if (!beside.matches('.wl-dragged')) beside.classList.add(below ? 'wl-drop-after' : 'wl-drop-before');
+    const { section, beside: neighbour, below: isBelow } = target;
+    if (!neighbour) section.classList.add('wl-drop-in');
+    else if (!neighbour.matches('.wl-dragged')) neighbour.classList.add(isBelow ? 'wl-drop-after' : 'wl-drop-before');
   };
   const end = (): void => {
     dragged = null;
-    unmark([...DROP_MARKS, 'wl-dragged']);
+    removeClasses([...DROP_MARKS, 'wl-dragged']);
     host.classList.remove('wl-dragging');
   };
   const drop = (event: DragEvent): void => {
-    const what = dragged;
-    const target = what && targetOf(event, what);
+    const droppedEntry = dragged;
+    const target = droppedEntry && targetOf(event, droppedEntry);
     // The drag must end before the list is drawn again, because a removed row doesn't receive `dragend`.
     end();
     if (!target) return;
     event.preventDefault();
-    land(what, target);
+    land(droppedEntry, target);
   };
 
   host.addEventListener('dragstart', start, { signal });

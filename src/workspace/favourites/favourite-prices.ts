@@ -33,11 +33,11 @@ function changeText(change: number, price: number): string {
 
 /** Returns the texts of the price columns by column id. */
 export function formatPriceColumns({ text, ch, p }: FavouritePrice): Record<string, string> {
-  const moved = isFiniteValue(ch) && isFiniteValue(p) && ch > -1;
+  const hasChange = isFiniteValue(ch) && isFiniteValue(p) && ch > -1;
   return {
     price: isFiniteValue(p) && p >= BILLION ? compact(p) : text || '—',
     chg: pct(ch),
-    abs: moved ? changeText(p - p / (1 + ch), p) : '—',
+    abs: hasChange ? changeText(p - p / (1 + ch), p) : '—',
   };
 }
 
@@ -56,14 +56,14 @@ export class FavouritePrices {
   constructor(
     private readonly scroller: HTMLElement,
     private readonly priceOf: (q: QuoteItem) => FavouritePrice,
-    life: DisposableStore,
+    disposables: DisposableStore,
   ) {
-    this.flashes = new PriceFlashes(life);
+    this.flashes = new PriceFlashes(disposables);
     this.sight = new IntersectionObserver((entries) => entries.forEach((entry) => this.sighted(entry)), {
       root: scroller,
       rootMargin: '44px',
     });
-    life.add(() => this.sight.disconnect());
+    disposables.add(() => this.sight.disconnect());
   }
 
   /** Takes over the rows after the list was drawn. */
@@ -90,13 +90,13 @@ export class FavouritePrices {
   }
 
   markActive(activeKey: string): void {
-    const now = this.byKey.get(activeKey)?.element;
-    if (now === this.active) return;
+    const newActiveRow = this.byKey.get(activeKey)?.element;
+    if (newActiveRow === this.active) return;
     this.active?.classList.remove('on');
     this.active?.querySelector('[data-wlopen]')?.removeAttribute('aria-current');
-    now?.classList.add('on');
-    now?.querySelector('[data-wlopen]')?.setAttribute('aria-current', 'true');
-    this.active = now;
+    newActiveRow?.classList.add('on');
+    newActiveRow?.querySelector('[data-wlopen]')?.setAttribute('aria-current', 'true');
+    this.active = newActiveRow;
   }
 
   private sighted({ target, isIntersecting }: IntersectionObserverEntry): void {
@@ -111,10 +111,10 @@ export class FavouritePrices {
   private write({ element, q, cells }: Row): void {
     const price = this.priceOf(q);
     const figures = formatPriceColumns(price);
-    const tone = isFiniteValue(price.ch) ? getChangeClass(figures['chg'] ?? '') : '';
+    const changeClass = isFiniteValue(price.ch) ? getChangeClass(figures['chg'] ?? '') : '';
     for (const { column, figure } of cells) {
       const text = figures[column] ?? '';
-      figure.write(text, getFigureClass(text, column === 'price' ? '' : tone));
+      figure.write(text, getFigureClass(text, column === 'price' ? '' : changeClass));
     }
     this.flashes.flashOnChange(element, price.p);
   }

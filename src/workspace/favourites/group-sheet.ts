@@ -26,13 +26,13 @@ function agreed(): Promise<boolean> {
   return askToConfirm(T('Удалить раздел?'), text, T('Удалить'), true);
 }
 
-export function openGroupSheet(owner: DisposableStore, group?: FavouriteGroup): void {
+export function openGroupSheet(ownerDisposables: DisposableStore, group?: FavouriteGroup): void {
   const save = (): void => {
     const name = field?.value.trim();
     if (name && (group ? renameGroup(group.id, name) : createGroup(name))) sheet.close();
     else setText($('.err', sheet.body), name ? T('Не удалось сохранить раздел') : T('Введите название раздела'));
   };
-  const { sheet, life } = openOwnedSheet(owner, {
+  const { sheet, life: disposables } = openOwnedSheet(ownerDisposables, {
     title: group ? T('Настроить раздел') : T('Создать раздел'),
     body: body(group),
     buttons: [
@@ -44,8 +44,8 @@ export function openGroupSheet(owner: DisposableStore, group?: FavouriteGroup): 
   field?.focus({ preventScroll: true });
   field?.select();
   if (!group) return;
-  handleButtonClicks(sheet.body, life.signal, {
-    step: (step) => moveGroup(group.id, state().groups.findIndex(({ id }) => id === group.id) + Number(step)),
+  handleButtonClicks(sheet.body, disposables.signal, {
+    step: (offset) => moveGroup(group.id, state().groups.findIndex(({ id }) => id === group.id) + Number(offset)),
     async delete() {
       if (!(await agreed())) return;
       removeGroup(group.id);

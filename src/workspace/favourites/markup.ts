@@ -28,11 +28,11 @@ export function frame(): Markup {
 
 function row({ id, q, mark }: Favourite, cells: Markup): Markup {
   const title = getQuoteName(q);
-  const tip = [title, q.sub2, q.sym].filter(Boolean).join(' · ');
+  const tooltip = [title, q.sub2, q.sym].filter(Boolean).join(' · ');
   return html`<div class="wl-row ${mark && 'marked'}" draggable="true" data-witem="${id}" style="--wl-mark:${markColor(mark) ?? 'transparent'}">
     <span class="wl-grip" title="${T('Перетащите, чтобы изменить порядок')}">⠿</span>
     <button type="button" class="wl-mark" data-wlmark aria-haspopup="menu" aria-label="${T('Цветная метка')}" title="${T('Цветная метка')}"></button>
-    <button type="button" class="kc-row" data-wlopen title="${tip}"><span class="kc-name">${logos.badge(q)}<span><b class="ell">${title}</b><small class="ell">${q.sub2}</small></span></span>${cells}</button>
+    <button type="button" class="kc-row" data-wlopen title="${tooltip}"><span class="kc-name">${logos.badge(q)}<span><b class="ell">${title}</b><small class="ell">${q.sub2}</small></span></span>${cells}</button>
     ${tool('wlremove', T('Убрать из избранного'), 'close')}</div>`;
 }
 
@@ -48,11 +48,11 @@ function blocks(items: readonly Favourite[], cells: Markup): Markup[] {
 }
 
 function section({ id, name, collapsed, items }: FavouriteGroup, cells: Markup): Markup {
-  const invitation = html`<button type="button" class="wl-invite" data-wladd>${icon('plus')}${T('Добавьте инструмент в раздел')}</button>`;
+  const addButton = html`<button type="button" class="wl-invite" data-wladd>${icon('plus')}${T('Добавьте инструмент в раздел')}</button>`;
   return html`<section class="wl-group ${collapsed && 'folded'}" data-wgroup="${id}"><div class="wl-head" draggable="true">
       <button type="button" class="wl-fold" data-wlfold aria-expanded="${String(!collapsed)}">${icon('chevD')}<b class="ell">${name}</b><small class="num">${items.length}</small></button>
       ${tool('wladd', T('Добавить инструмент'), 'plus')}${tool('wledit', T('Настроить раздел'), 'more')}</div>
-    <div class="wl-rows">${items.length > 0 ? blocks(items, cells) : invitation}</div></section>`;
+    <div class="wl-rows">${items.length > 0 ? blocks(items, cells) : addButton}</div></section>`;
 }
 
 export function renderFavouriteGroups(groups: readonly FavouriteGroup[], columns: readonly ColumnDefinition[]): Markup {

@@ -47,47 +47,47 @@ export function markColor(mark: unknown): string | null {
   return MARKS.find(([name]) => name === mark)?.[1] ?? null;
 }
 
-export function toTrimmedText(value: unknown, length = 120): string {
-  return typeof value === 'string' ? value.trim().slice(0, length) : '';
+export function toTrimmedText(value: unknown, maxLength = 120): string {
+  return typeof value === 'string' ? value.trim().slice(0, maxLength) : '';
 }
 
 /**
  * Reads an instrument, or returns null if it has no market price. A coin is always stored with its average price, so
  * that the same coin from two exchanges is one favourite.
  */
-export function quote(given: unknown): QuoteItem | null {
-  if (!isRecord(given)) return null;
-  const [source, symbol] = [toTrimmedText(given['src'], 24) || DEFAULT_EXCHANGE, toTrimmedText(given['sym'], 100)];
+export function quote(value: unknown): QuoteItem | null {
+  if (!isRecord(value)) return null;
+  const [source, symbol] = [toTrimmedText(value['src'], 24) || DEFAULT_EXCHANGE, toTrimmedText(value['sym'], 100)];
   if (!symbol || (source !== 'tv' && !is(source))) return null;
   const pair = aggregateSymbol(source, symbol);
   const sym = pair ?? symbol;
   const item: QuoteItem = {
     src: pair ? AVERAGE_EXCHANGE : source,
     sym,
-    name: toTrimmedText(given['name'], 100) || sym,
+    name: toTrimmedText(value['name'], 100) || sym,
   };
   for (const field of ['sub2', 'type', 'cur', 'yf'] as const) {
-    const text = toTrimmedText(given[field]);
+    const text = toTrimmedText(value[field]);
     if (text) item[field] = text;
   }
-  const { alt } = given;
-  const logo = toTrimmedText(given['logo']);
+  const { alt } = value;
+  const logo = toTrimmedText(value['logo']);
   if (isLogoId(logo)) item.logo = logo;
   if (Array.isArray(alt)) item.alt = alt.slice(0, 8).flatMap((ticker) => toTrimmedText(ticker, 100) || []);
-  if (given['tr'] === true) item.tr = true;
+  if (value['tr'] === true) item.tr = true;
   return item;
 }
 
-export function key(given: unknown): string {
-  const item = quote(given);
+export function key(value: unknown): string {
+  const item = quote(value);
   return item ? `${item.src}:${item.sym}` : '';
 }
 
 /** Returns the stored id, or a new one if it is empty or already used. */
-function freeId(stored: unknown, taken: Set<string>): string {
+function freeId(stored: unknown, usedIds: Set<string>): string {
   let id = toTrimmedText(stored, 80);
-  while (!id || taken.has(id)) id = uid();
-  taken.add(id);
+  while (!id || usedIds.has(id)) id = uid();
+  usedIds.add(id);
   return id;
 }
 

@@ -34,8 +34,8 @@ export interface FavouritesPanelHooks {
   changed?(): void;
 }
 
-const itemAt = (inside: Element): string => inside.closest<HTMLElement>('[data-witem]')?.dataset['witem'] ?? '';
-const groupAt = (inside: Element): string => inside.closest<HTMLElement>('[data-wgroup]')?.dataset['wgroup'] ?? '';
+const itemAt = (element: Element): string => element.closest<HTMLElement>('[data-witem]')?.dataset['witem'] ?? '';
+const groupAt = (element: Element): string => element.closest<HTMLElement>('[data-wgroup]')?.dataset['wgroup'] ?? '';
 
 function removeAloud(id: string): void {
   const q = find(id)?.item.q;
@@ -51,16 +51,16 @@ export class FavouritesPanel {
     private readonly host: HTMLElement,
     private readonly hooks: FavouritesPanelHooks = {},
   ) {
-    const { life } = this;
+    const { life: disposables } = this;
     host.classList.add('watchlist');
     setInnerHtml(host, frame());
-    this.figures = new FavouritePrices(requireElement(host, '.wl-scroll'), (q) => hooks.price?.(q) ?? {}, life);
-    life.add(() => host.classList.remove('watchlist'));
-    life.add(this.columns.bind(host));
-    life.add(onChange(() => this.changed()));
-    handleButtonClicks(host, life.signal, this.presses());
-    host.addEventListener('click', (event) => this.open(event), { signal: life.signal });
-    dragToReorder(host, life.signal);
+    this.figures = new FavouritePrices(requireElement(host, '.wl-scroll'), (q) => hooks.price?.(q) ?? {}, disposables);
+    disposables.add(() => host.classList.remove('watchlist'));
+    disposables.add(this.columns.bind(host));
+    disposables.add(onChange(() => this.changed()));
+    handleButtonClicks(host, disposables.signal, this.presses());
+    host.addEventListener('click', (event) => this.open(event), { signal: disposables.signal });
+    dragToReorder(host, disposables.signal);
     this.refresh();
   }
 

@@ -73,16 +73,16 @@ export function reloadFavourites(): void {
   attemptAll('favourites', [...listeners]);
 }
 
-export function findFavourite(given: unknown): Favourite | undefined {
-  return current().byKey.get(key(given));
+export function findFavourite(instrument: unknown): Favourite | undefined {
+  return current().byKey.get(key(instrument));
 }
 
-export function has(given: unknown): boolean {
-  return findFavourite(given) !== undefined;
+export function has(instrument: unknown): boolean {
+  return findFavourite(instrument) !== undefined;
 }
 
-export function markOf(given: unknown): string | null {
-  return findFavourite(given)?.mark ?? null;
+export function markOf(instrument: unknown): string | null {
+  return findFavourite(instrument)?.mark ?? null;
 }
 
 export function instruments(): QuoteItem[] {
@@ -95,7 +95,7 @@ export function findGroup(id: string | null | undefined): FavouriteGroup | undef
 
 export function find(id: string): { group: FavouriteGroup; item: Favourite; index: number } | null {
   for (const group of state().groups) {
-    const item = group.items.find((each) => each.id === id);
+    const item = group.items.find((favourite) => favourite.id === id);
     if (item) return { group, item, index: group.items.indexOf(item) };
   }
   return null;

@@ -7,10 +7,10 @@ import { add, removeQuote } from './changes';
 import { has } from './record';
 import { toast } from '../../foundation/ui/toasts';
 
-export function star(q: QuoteItem): Markup {
-  const on = has(q);
-  const label = on ? T('Убрать из избранного') : T('В избранное');
-  return html`<button type="button" class="wl-star ${on && 'on'}" data-wstar aria-pressed="${String(on)}" aria-label="${label}" title="${label}">${on ? '★' : '☆'}</button>`;
+export function star(instrument: QuoteItem): Markup {
+  const isActive = has(instrument);
+  const label = isActive ? T('Убрать из избранного') : T('В избранное');
+  return html`<button type="button" class="wl-star ${isActive && 'on'}" data-wstar aria-pressed="${String(isActive)}" aria-label="${label}" title="${label}">${isActive ? '★' : '☆'}</button>`;
 }
 
 export async function saveAndToast(text: string): Promise<void> {
@@ -21,8 +21,8 @@ export function toastNotAdded(): void {
   toast(T('Не удалось добавить инструмент'), 'err');
 }
 
-export function toggleFavourite(q: QuoteItem): void {
-  if (removeQuote(q)) void saveAndToast(T('Убрано из избранного'));
-  else if (add(null, q)) void saveImmediately(T('Добавлено в избранное'));
+export function toggleFavourite(instrument: QuoteItem): void {
+  if (removeQuote(instrument)) void saveAndToast(T('Убрано из избранного'));
+  else if (add(null, instrument)) void saveImmediately(T('Добавлено в избранное'));
   else toastNotAdded();
 }

@@ -15,8 +15,8 @@ export function getChangeClass(text: string): string {
  * Returns the CSS classes of a number in a narrow column. Long numbers get narrower letter spacing, so that they aren't
  * cut off.
  */
-export function getFigureClass(text: string, tone = ''): string {
-  return `num ${tone}${text.length > 10 ? ' tight' : ''}`;
+export function getFigureClass(text: string, changeClass = ''): string {
+  return `num ${changeClass}${text.length > 10 ? ' tight' : ''}`;
 }
 
 /** Returns the text and CSS classes of a change. The text is empty while the change is unknown. */

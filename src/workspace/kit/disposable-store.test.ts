@@ -6,17 +6,17 @@ test('all that began is undone once, the last first, though a step throws; no ti
   vi.useFakeTimers();
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   const undone: string[] = [];
-  const life = new DisposableStore();
-  const [early, child] = [life.child(), life.child()];
+  const disposables = new DisposableStore();
+  const [early, child] = [disposables.child(), disposables.child()];
   early.add(() => undone.push('early'));
   child.add(() => undone.push('child'));
   child.after(10, () => undone.push('timer'));
-  life.add(() => JSON.parse('{'));
-  life.add(() => undone.push('last'));
+  disposables.add(() => JSON.parse('{'));
+  disposables.add(() => undone.push('last'));
   early.end();
-  life.end();
-  life.end();
-  life.add(() => undone.push('late'));
+  disposables.end();
+  disposables.end();
+  disposables.add(() => undone.push('late'));
   vi.runAllTimers();
   expect([undone, errors.mock.calls.length]).toEqual([['early', 'last', 'child', 'late'], 1]);
   vi.useRealTimers();
@@ -24,10 +24,10 @@ test('all that began is undone once, the last first, though a step throws; no ti
 
 test('of a burst the first price is drawn at once and the last one soon after, but not after the end', () => {
   vi.useFakeTimers();
-  const life = new DisposableStore();
+  const disposables = new DisposableStore();
   const drawn: number[] = [];
   let price = 0;
-  const tick = throttleTicks(life, () => drawn.push(price));
+  const tick = throttleTicks(disposables, () => drawn.push(price));
   for (price of [1, 2, 3]) tick();
   expect(drawn).toEqual([1]);
   vi.advanceTimersByTime(1000);
@@ -35,7 +35,7 @@ test('of a burst the first price is drawn at once and the last one soon after, b
   expect(drawn).toEqual([1, 3]);
   vi.advanceTimersByTime(1000);
   for (price of [6, 7]) tick();
-  life.end();
+  disposables.end();
   vi.runAllTimers();
   expect(drawn).toEqual([1, 3, 5]);
   vi.useRealTimers();

@@ -12,10 +12,10 @@ export class DisposableStore {
   }
 
   /** Adds a cleanup function. The returned function removes it again without running it. */
-  add(undo: () => unknown): () => void {
-    if (this.ended) attempt('workspace', undo);
-    else this.undos.add(undo);
-    return () => this.undos.delete(undo);
+  add(cleanup: () => unknown): () => void {
+    if (this.ended) attempt('workspace', cleanup);
+    else this.undos.add(cleanup);
+    return () => this.undos.delete(cleanup);
   }
 
   /** Creates a store that is disposed with this one or earlier. */
@@ -28,12 +28,12 @@ export class DisposableStore {
   /** Runs a function after a delay, unless the store is disposed before. The returned function cancels it. */
   after(ms: number, run: () => void): () => void {
     const timer = setTimeout(() => {
-      forget();
+      removeCleanup();
       run();
     }, ms);
-    const forget = this.add(() => clearTimeout(timer));
+    const removeCleanup = this.add(() => clearTimeout(timer));
     return () => {
-      forget();
+      removeCleanup();
       clearTimeout(timer);
     };
   }
@@ -42,7 +42,7 @@ export class DisposableStore {
   end(): void {
     if (this.ended) return;
     this.listening.abort();
-    for (const undo of [...this.undos].toReversed()) attempt('workspace', undo);
+    for (const cleanup of [...this.undos].toReversed()) attempt('workspace', cleanup);
     this.undos.clear();
   }
 }

@@ -17,18 +17,18 @@ const PACE_MS = 900;
  * Limits how often prices are drawn, because they often arrive in bursts. The first call runs immediately, and all
  * calls within the next 900 ms are combined into one.
  */
-export function throttleTicks(life: DisposableStore, run: () => void): () => void {
-  let last = -Infinity;
-  let waits = false;
-  const go = (): void => {
-    waits = false;
-    last = performance.now();
+export function throttleTicks(disposables: DisposableStore, run: () => void): () => void {
+  let lastRun = -Infinity;
+  let isScheduled = false;
+  const runNow = (): void => {
+    isScheduled = false;
+    lastRun = performance.now();
     run();
   };
   return () => {
-    const rest = last + PACE_MS - performance.now();
-    if (rest <= 0) return go();
-    if (!waits) life.after(rest, go);
-    waits = true;
+    const remaining = lastRun + PACE_MS - performance.now();
+    if (remaining <= 0) return runNow();
+    if (!isScheduled) disposables.after(remaining, runNow);
+    isScheduled = true;
   };
 }

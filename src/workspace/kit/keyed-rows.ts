@@ -15,29 +15,29 @@ export class KeyedRows {
   }
 
   draw(rows: readonly (readonly [key: string, markup: Markup])[]): void {
-    const before = this.elements;
+    const oldElements = this.elements;
     this.elements = new Map();
     for (const [key, markup] of rows) {
-      const element = this.elements.get(key) ?? before.get(key) ?? document.createElement('div');
+      const element = this.elements.get(key) ?? oldElements.get(key) ?? document.createElement('div');
       renew(element, markup);
       this.elements.set(key, element);
     }
-    for (const [key, element] of before) if (!this.elements.has(key)) element.remove();
+    for (const [key, element] of oldElements) if (!this.elements.has(key)) element.remove();
     this.arrange([...this.elements.values()]);
   }
 
   private arrange(rows: readonly HTMLElement[]): void {
-    const still = rows.find((row) => row.contains(document.activeElement)) ?? rows[0];
-    if (!still) return;
-    if (still.parentNode !== this.host) this.host.prepend(still);
-    const at = rows.indexOf(still);
-    let neighbour = still;
-    for (const row of rows.slice(0, at).toReversed()) {
+    const fixedRow = rows.find((row) => row.contains(document.activeElement)) ?? rows[0];
+    if (!fixedRow) return;
+    if (fixedRow.parentNode !== this.host) this.host.prepend(fixedRow);
+    const fixedIndex = rows.indexOf(fixedRow);
+    let neighbour = fixedRow;
+    for (const row of rows.slice(0, fixedIndex).toReversed()) {
       if (row.nextSibling !== neighbour) neighbour.before(row);
       neighbour = row;
     }
-    neighbour = still;
-    for (const row of rows.slice(at + 1)) {
+    neighbour = fixedRow;
+    for (const row of rows.slice(fixedIndex + 1)) {
       if (row.previousSibling !== neighbour) neighbour.after(row);
       neighbour = row;
     }

@@ -4,11 +4,11 @@ import { openSheet } from '../../foundation/ui/sheets/sheets';
 
 /** Opens a sheet that closes when its owner is removed. The returned store is disposed when the sheet closes. */
 export function openOwnedSheet(
-  owner: DisposableStore,
+  ownerDisposables: DisposableStore,
   options: Omit<SheetOptions, 'onClose'>,
 ): { sheet: Sheet; life: DisposableStore } {
-  const life = owner.child();
-  const sheet = openSheet({ ...options, onClose: () => life.end() });
-  life.add(() => sheet.close());
-  return { sheet, life };
+  const disposables = ownerDisposables.child();
+  const sheet = openSheet({ ...options, onClose: () => disposables.end() });
+  disposables.add(() => sheet.close());
+  return { sheet, life: disposables };
 }

@@ -9,8 +9,8 @@ export class PriceFlashes {
   private prices = new WeakMap<HTMLElement, number>();
   private readonly lit = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
 
-  constructor(life: DisposableStore) {
-    life.add(() => this.lit.forEach((timer) => clearTimeout(timer)));
+  constructor(disposables: DisposableStore) {
+    disposables.add(() => this.lit.forEach((timer) => clearTimeout(timer)));
   }
 
   /** Forgets the last price of one row, or of all rows, so that their next price isn't highlighted. */
@@ -21,20 +21,20 @@ export class PriceFlashes {
 
   flashOnChange(row: HTMLElement, price: number | null | undefined): void {
     if (!isFiniteValue(price)) return;
-    const before = this.prices.get(row);
+    const oldPrice = this.prices.get(row);
     this.prices.set(row, price);
-    if (before !== undefined && before !== price) this.light(row, price > before);
+    if (oldPrice !== undefined && oldPrice !== price) this.light(row, price > oldPrice);
   }
 
-  private light(row: HTMLElement, up: boolean): void {
-    row.classList.toggle('flash-up', up);
-    row.classList.toggle('flash-down', !up);
+  private light(row: HTMLElement, isRise: boolean): void {
+    row.classList.toggle('flash-up', isRise);
+    row.classList.toggle('flash-down', !isRise);
     row.classList.toggle('flashing', true);
     clearTimeout(this.lit.get(row));
-    const fade = (): void => {
+    const removeHighlight = (): void => {
       this.lit.delete(row);
       row.classList.remove('flashing');
     };
-    this.lit.set(row, setTimeout(fade, LIT_MS));
+    this.lit.set(row, setTimeout(removeHighlight, LIT_MS));
   }
 }

@@ -10,11 +10,14 @@ interface SmallMenu {
 }
 
 /** Opens a menu. Returns null if the menu of the same button was open, because the click then only closes it. */
-export function openSmallMenu(anchor: HTMLElement, { cls, content, at }: SmallMenu): MenuHandle | null {
-  const stops = (): HTMLElement[] => (menu ? $$('button, input:enabled', menu.element) : []);
-  const menu = openMenu(anchor, { cls, content, onKey: (event) => walk(event, stops()) });
+export function openSmallMenu(anchor: HTMLElement, { cls, content, at: position }: SmallMenu): MenuHandle | null {
+  const getFocusableElements = (): HTMLElement[] => (menu ? $$('button, input:enabled', menu.element) : []);
+  const menu = openMenu(anchor, { cls, content, onKey: (event) => walk(event, getFocusableElements()) });
   if (!menu) return null;
   menu.element.setAttribute('role', 'menu');
-  positionBelowAnchor(menu.element, at ? { getBoundingClientRect: () => new DOMRect(at.x, at.y) } : anchor);
+  positionBelowAnchor(
+    menu.element,
+    position ? { getBoundingClientRect: () => new DOMRect(position.x, position.y) } : anchor,
+  );
   return menu;
 }

@@ -12,20 +12,20 @@ const WRAPPED = /^([A-Z0-9]+)\(([A-Z0-9]+)\)$/;
 const FUND_TOKEN = /^(?:[XR]([A-Z]{3,4})|([A-Z]{3,4})(?:ON|[XGB]))$/;
 const COMMODITY_TICKER = /GOLD|SILVER|OIL|XAU|XAG|XPT|XPD|PLATINUM|PALLADIUM|COPPER|BRENT|WTI/;
 
-export function commodityOf(given: string): Commodity | null {
-  const whole = given.toUpperCase();
-  const base = WRAPPED.exec(whole)?.[2] ?? whole;
+export function commodityOf(token: string): Commodity | null {
+  const upperCaseToken = token.toUpperCase();
+  const base = WRAPPED.exec(upperCaseToken)?.[2] ?? upperCaseToken;
   const fund = FUND_TOKEN.exec(base);
   return COMMODITY_TOKENS.get(base) ?? FUNDS.get(fund?.[1] ?? fund?.[2] ?? '') ?? null;
 }
 
-export function baseKind(given: string): InstrumentType {
-  const base = given.toUpperCase();
+export function baseKind(token: string): InstrumentType {
+  const base = token.toUpperCase();
   if (commodityOf(base)) return 'commodity';
   if (STABLES.has(base)) return 'currency';
-  const share =
+  const isShare =
     INDEX_TOKENS.has(base) || isTokenizedShare(base) || (base.endsWith('X') && US_TICKERS.has(base.slice(0, -1)));
-  return share ? 'stock' : 'crypto';
+  return isShare ? 'stock' : 'crypto';
 }
 
 export function tvKind(givenType = '', typespecs = '', ticker = ''): InstrumentType | '' {
@@ -36,8 +36,8 @@ export function tvKind(givenType = '', typespecs = '', ticker = ''): InstrumentT
   if (is('forex', 'currency')) return 'currency';
   if (is('index') || specs.includes('index')) return 'index';
   if (is('stock', 'dr', 'fund', 'structured') || /etf|common|preferred/.test(specs)) return 'stock';
-  const raw = /commodit|metal|energy|agri/.test(specs) || COMMODITY_TICKER.test(ticker.toUpperCase());
-  return raw || is('commodity', 'cfd') ? 'commodity' : '';
+  const isCommodity = /commodit|metal|energy|agri/.test(specs) || COMMODITY_TICKER.test(ticker.toUpperCase());
+  return isCommodity || is('commodity', 'cfd') ? 'commodity' : '';
 }
 
 export function metaKind({
@@ -51,8 +51,8 @@ export function metaKind({
 }
 
 export function tokenName(base: string): string {
-  const [, outer, inner] = WRAPPED.exec(base) ?? [];
-  if (inner) return inner === 'XAUT' ? base : `${outer} (${tokenName(inner)})`;
+  const [, exchangeName, innerToken] = WRAPPED.exec(base) ?? [];
+  if (innerToken) return innerToken === 'XAUT' ? base : `${exchangeName} (${tokenName(innerToken)})`;
   return isTokenizedShare(base) ? `${base.slice(0, -2)}on` : base;
 }
 

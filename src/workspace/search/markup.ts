@@ -10,30 +10,36 @@ import { priceOf } from '../tabs/instrument-info';
 import type { SearchResult } from './results';
 import type { SearchSection } from './sections';
 
-export function frame(text: string): Markup {
+export function frame(searchText: string): Markup {
   const hint = T('Тикер или название: BTC, NVDAon, S&P 500…');
-  return html`<div class="in">${icon('search')}<input type="search" value="${text}" placeholder="${hint}" aria-label="${hint}" autocomplete="off" autocapitalize="characters" spellcheck="false"></div>
+  return html`<div class="in">${icon('search')}<input type="search" value="${searchText}" placeholder="${hint}" aria-label="${hint}" autocomplete="off" autocapitalize="characters" spellcheck="false"></div>
     <div class="pick-cats" role="group" aria-label="${T('Тип инструмента')}"></div><div class="pick-found"></div>`;
 }
 
-export function getFavouriteQuote(found: SearchResult): QuoteItem | null {
-  return 'favourite' in found ? found.favourite : fromSpec({ a: found.asset?.id, q: found.quote });
+export function getFavouriteQuote(result: SearchResult): QuoteItem | null {
+  return 'favourite' in result ? result.favourite : fromSpec({ a: result.asset?.id, q: result.quote });
 }
 
-function row(found: SearchResult, place: number): Markup {
+function row(result: SearchResult, index: number): Markup {
   const shown =
-    'q' in found
-      ? { ...found, key: keyOf(found), badge: logos.badge(found.q) }
-      : { key: found.key, badge: found.coin(), sub: found.name || found.src, price: priceOf(found).text, note: '' };
+    'q' in result
+      ? { ...result, key: keyOf(result), badge: logos.badge(result.q) }
+      : {
+          key: result.key,
+          badge: result.coin(),
+          sub: result.name || result.src,
+          price: priceOf(result).text,
+          note: '',
+        };
   const right = shown.price ? html`<b class="num">${shown.price}</b>` : html`<small>${shown.note}</small>`;
-  const favourite = getFavouriteQuote(found);
-  return html`<div class="pick-row" data-found="${place}" data-key="${shown.key}"><button type="button" data-choose>${shown.badge}<span><b class="ell">${found.title}</b><small class="ell">${shown.sub}</small></span>${right}</button>${favourite && star(favourite)}</div>`;
+  const favourite = getFavouriteQuote(result);
+  return html`<div class="pick-row" data-found="${index}" data-key="${shown.key}"><button type="button" data-choose>${shown.badge}<span><b class="ell">${result.title}</b><small class="ell">${shown.sub}</small></span>${right}</button>${favourite && star(favourite)}</div>`;
 }
 
 /** Renders the results. The rows of all sections are numbered consecutively. */
 export function results(sections: readonly SearchSection[]): Markup {
-  let place = 0;
+  let index = 0;
   const section = ({ title, rows, note }: SearchSection): Markup =>
-    html`<section>${title && html`<h3 class="term-sec">${title}</h3>`}${rows.map((found) => row(found, place++))}${note && html`<p class="term-note">${note}</p>`}</section>`;
+    html`<section>${title && html`<h3 class="term-sec">${title}</h3>`}${rows.map((result) => row(result, index++))}${note && html`<p class="term-note">${note}</p>`}</section>`;
   return html`${sections.map(section)}`;
 }

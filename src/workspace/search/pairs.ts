@@ -38,21 +38,21 @@ async function listOf(source: string): Promise<PairEntry[]> {
 }
 
 /** Returns one pair for each coin: that of the default exchange, or else the average of all exchanges. */
-export function mergePairs(own: readonly PairEntry[], averaged: readonly PairEntry[]): ExchangePair[] {
+export function mergePairs(exchangePairs: readonly PairEntry[], averagePairs: readonly PairEntry[]): ExchangePair[] {
   const pairs = new Map<string, ExchangePair>();
-  const take = (src: string, { sym, base: given, p }: PairEntry): void => {
-    const base = (given ?? '').toUpperCase();
+  const addPair = (src: string, { sym, base: listedBase, p }: PairEntry): void => {
+    const base = (listedBase ?? '').toUpperCase();
     if (!base || pairs.has(base)) return;
     const [name, sub] = [tokenName(base), tokenSub(base)];
-    const sought = { name: normalizeForSearch(name), sub: normalizeForSearch(sub) };
-    pairs.set(base, { src, sym, base, p, kind: baseKind(base), name, sub, sought });
+    const searchText = { name: normalizeForSearch(name), sub: normalizeForSearch(sub) };
+    pairs.set(base, { src, sym, base, p, kind: baseKind(base), name, sub, sought: searchText });
   };
-  for (const entry of own) take(DEFAULT_EXCHANGE, entry);
-  for (const entry of averaged) take(AVERAGE_EXCHANGE, entry);
+  for (const entry of exchangePairs) addPair(DEFAULT_EXCHANGE, entry);
+  for (const entry of averagePairs) addPair(AVERAGE_EXCHANGE, entry);
   return [...pairs.values()];
 }
 
 export async function loadExchangePairs(): Promise<ExchangePair[]> {
-  const [own, averaged] = await Promise.all([listOf(DEFAULT_EXCHANGE), listOf(AVERAGE_EXCHANGE)]);
-  return mergePairs(own, averaged);
+  const [exchangePairs, averagePairs] = await Promise.all([listOf(DEFAULT_EXCHANGE), listOf(AVERAGE_EXCHANGE)]);
+  return mergePairs(exchangePairs, averagePairs);
 }

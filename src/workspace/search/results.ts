@@ -33,8 +33,8 @@ function pairQuote(src: string, sym: string, name: string, sub2: string): QuoteI
 
 export function createPairResult({ src, sym, base, name, sub, p }: ExchangePair): NewInstrument {
   const q = pairQuote(src, sym, name, sub);
-  const known = [getCoinName(base), sym].filter(Boolean).join(' · ');
-  return { title: name, sub: sub || known, price: p ? formatUsd(p) : undefined, q, favourite: q };
+  const description = [getCoinName(base), sym].filter(Boolean).join(' · ');
+  return { title: name, sub: sub || description, price: p ? formatUsd(p) : undefined, q, favourite: q };
 }
 
 type Coin = readonly [pair: string, ticker: string, name: string];
@@ -71,7 +71,7 @@ export function createTradingViewResult({
   cur,
   logo,
 }: TvSearchResult): NewInstrument {
-  const kind = tvKind(type, typespecs, sym) === 'futures' ? 'futures' : type;
-  const favourite = { src: 'tv', sym, name: symbol, sub2: name, type: kind, ...(logo && { logo }) };
+  const instrumentType = tvKind(type, typespecs, sym) === 'futures' ? 'futures' : type;
+  const favourite = { src: 'tv', sym, name: symbol, sub2: name, type: instrumentType, ...(logo && { logo }) };
   return { title: `${symbol} · ${exchange}`, sub: name, note: cur, q: { ...favourite, cur }, favourite };
 }

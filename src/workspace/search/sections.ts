@@ -68,14 +68,14 @@ function otherCoins(pairs: SearchState['pairs']): SearchSection {
   };
 }
 
-function tokens(pairs: SearchState['pairs'], wanted: 'stock' | 'commodity'): SearchSection[] {
-  const shares = wanted === 'stock';
-  const found = (pairs ?? []).filter(({ kind }) => kind === wanted).toSorted(shares ? byBase : byCommodity);
+function tokens(pairs: SearchState['pairs'], tokenType: 'stock' | 'commodity'): SearchSection[] {
+  const isShares = tokenType === 'stock';
+  const found = (pairs ?? []).filter(({ kind }) => kind === tokenType).toSorted(isShares ? byBase : byCommodity);
   if (found.length === 0) {
-    const why = pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…');
-    return [note(why, shares ? T('Токены акций') : T('Товарные токены'))];
+    const message = pairs ? T('Биржи сейчас не дали список токенов') : T('Загрузка…');
+    return [note(message, isShares ? T('Токены акций') : T('Товарные токены'))];
   }
-  const title = shares ? T('Токены акций на биржах') : T('Токены на биржах');
+  const title = isShares ? T('Токены акций на биржах') : T('Токены на биржах');
   return [{ title, rows: found.slice(0, MOST.tokens).map(createPairResult) }];
 }
 
@@ -101,7 +101,11 @@ function offered({ category, pairs }: SearchState): SearchSection[] {
 }
 
 /** Searches the pairs of the exchanges. `shownPairs` are already listed as the portfolio's assets. */
-function onExchanges({ category, pairs, text }: SearchState, query: string, shown: ReadonlySet<string>): SearchSection {
+function onExchanges(
+  { category, pairs, text }: SearchState,
+  query: string,
+  shownPairs: ReadonlySet<string>,
+): SearchSection {
   const title = T('Криптобиржи');
   if (!pairs?.length) {
     if (category === 'index' || category === 'futures') return { rows: [] };
@@ -110,15 +114,16 @@ function onExchanges({ category, pairs, text }: SearchState, query: string, show
   const coins = new CoinSearch(text);
   const matches = ({ base, sought }: ExchangePair): boolean =>
     coins.matchesTicker(base) || sought.name.startsWith(query) || sought.sub.includes(query);
-  const found = pairs.filter((pair) => fits(pair.kind, category) && matches(pair) && !shown.has(pair.sym));
+  const found = pairs.filter((pair) => fits(pair.kind, category) && matches(pair) && !shownPairs.has(pair.sym));
   const first = found.toSorted(coins.order).slice(0, MOST.matches);
   return { title, rows: first.map(createPairResult) };
 }
 
 function tether({ category }: SearchState, query: string): SearchSection {
-  const offer = createTetherResult();
-  const found = fits('currency', category) && normalizeForSearch(`${offer.title} ${offer.sub}`).includes(query);
-  return { title: T('Валюта'), rows: found ? [offer] : [] };
+  const tetherResult = createTetherResult();
+  const found =
+    fits('currency', category) && normalizeForSearch(`${tetherResult.title} ${tetherResult.sub}`).includes(query);
+  return { title: T('Валюта'), rows: found ? [tetherResult] : [] };
 }
 
 const OF_TRADINGVIEW: readonly string[] = ['index', 'futures', 'currency'];
@@ -134,18 +139,18 @@ function onTradingView({ category, tv, favorites, own }: SearchState): SearchSec
   if (!shouldSearchTradingView(category)) return { rows: [] };
   if (tv === 'busy') return note(T('Поиск на TradingView…'), title);
   if ('failure' in tv) return note(tv.failure, title);
-  const found = tv.filter((one) => {
-    const kind = kindOf(one);
+  const found = tv.filter((result) => {
+    const kind = kindOf(result);
     return (OF_TRADINGVIEW.includes(kind) || (favorites && kind === 'crypto')) && fits(kind, category);
   });
   if (found.length > 0) return { title, rows: found.slice(0, MOST.tv).map(createTradingViewResult) };
   const isOwn = ({ tv: ticker }: TvSearchResult): boolean =>
     own.some(({ rows }) => rows.some(({ market }) => market.sym === ticker));
-  const isMissed = category === 'all' && tv.some((one) => kindOf(one) === 'stock' && !isOwn(one));
-  const why = isMissed
+  const hasSharesOnly = category === 'all' && tv.some((result) => kindOf(result) === 'stock' && !isOwn(result));
+  const message = hasSharesOnly
     ? T('Акции и фонды появляются здесь после того, как вы добавите их в активы')
     : T('Ничего не найдено');
-  return note(why, title);
+  return note(message, title);
 }
 
 export function getSearchSections(search: SearchState): SearchSection[] {
@@ -159,9 +164,9 @@ export function getSearchSections(search: SearchState): SearchSection[] {
     rows: rows.filter((row) => fits(metaKind(row), search.category) && isFound(row)),
   }));
   const assets = own.flatMap(({ rows }) => rows).filter(({ asset, market }) => asset && market.src === 'mexc');
-  const shown = new Set(assets.map(({ market }) => market.sym));
+  const shownPairs = new Set(assets.map(({ market }) => market.sym));
   const others = query
-    ? [onExchanges(search, query, shown), tether(search, query), onTradingView(search)]
+    ? [onExchanges(search, query, shownPairs), tether(search, query), onTradingView(search)]
     : offered(search);
   const sections = [...own, ...others].filter((section: SearchSection) => section.rows.length > 0 || section.note);
   return sections.length > 0 ? sections : [note(T('Ничего не найдено'))];

@@ -106,19 +106,19 @@ class Picker {
   private ask(): void {
     const { search } = this;
     search.text = this.field.value;
-    const words = shouldSearchTradingView(search.category) ? search.text.trim() : '';
+    const query = shouldSearchTradingView(search.category) ? search.text.trim() : '';
     this.question?.end();
-    const question = (this.question = this.life.child());
-    search.tv = words ? 'busy' : [];
-    if (words) question.after(TYPING_MS, () => void this.askTradingView(words, question));
+    const request = (this.question = this.life.child());
+    search.tv = query ? 'busy' : [];
+    if (query) request.after(TYPING_MS, () => void this.askTradingView(query, request));
     this.place.scrollTop = 0;
     this.draw();
   }
 
-  private async askTradingView(words: string, question: DisposableStore): Promise<void> {
-    const answer = await tv.search(words).catch((error: unknown) => ({ failure: describeSearchError('tv', error) }));
-    if (question.ended) return;
-    this.search.tv = answer;
+  private async askTradingView(query: string, request: DisposableStore): Promise<void> {
+    const results = await tv.search(query).catch((error: unknown) => ({ failure: describeSearchError('tv', error) }));
+    if (request.ended) return;
+    this.search.tv = results;
     this.draw();
   }
 
@@ -138,16 +138,16 @@ class Picker {
     renew(this.place, results(sections));
   }
 
-  private star(found: SearchResult | undefined): void {
-    const favourite = found && getFavouriteQuote(found);
+  private star(result: SearchResult | undefined): void {
+    const favourite = result && getFavouriteQuote(result);
     if (!favourite) return;
     haptic();
     toggleFavourite(favourite);
     this.draw();
   }
 
-  private choose(found: SearchResult | undefined): void {
-    const request = found && ('q' in found ? { q: found.q } : findOpenRequest(found.key));
+  private choose(result: SearchResult | undefined): void {
+    const request = result && ('q' in result ? { q: result.q } : findOpenRequest(result.key));
     if (!request) return;
     haptic();
     this.sheet.close();
@@ -156,6 +156,6 @@ class Picker {
 }
 
 /** Opens the search. `onChosen` is called after the sheet has closed, and only if the user chose an instrument. */
-export function pick(done: (request: OpenRequest) => void, options: PickOptions = {}): Sheet {
-  return new Picker(done, options).sheet;
+export function pick(onChosen: (request: OpenRequest) => void, options: PickOptions = {}): Sheet {
+  return new Picker(onChosen, options).sheet;
 }

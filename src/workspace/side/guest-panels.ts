@@ -25,7 +25,7 @@ function introduceFavourites(): void {
   void tick(true);
 }
 
-export const createFavouritesPanel: CreateSidePanelContent = (host, charts, life) => {
+export const createFavouritesPanel: CreateSidePanelContent = (host, charts, disposables) => {
   const panel = new FavouritesPanel(host, {
     price(q) {
       const { p, ch, text } = quoteData(q);
@@ -35,11 +35,11 @@ export const createFavouritesPanel: CreateSidePanelContent = (host, charts, life
     open: (q, event) => charts.open({ q }, getOpenOptions(event)),
     pick(done) {
       const sheet = pick(done, { favorites: true });
-      life.add(() => sheet.close());
+      disposables.add(() => sheet.close());
     },
     changed: introduceFavourites,
   });
-  life.add(() => panel.destroy());
+  disposables.add(() => panel.destroy());
   const live = (): void => panel.live();
   return { follow: live, live, refresh: () => panel.refresh() };
 };
@@ -63,11 +63,11 @@ function coinOf({ asset, market, title, name }: InstrumentInfo): ReturnType<Feed
   return { sym: asset || market.src === 'tv' ? title : market.sym, name };
 }
 
-export const createFeedPanel: CreateSidePanelContent = (host, charts, life) => {
+export const createFeedPanel: CreateSidePanelContent = (host, charts, disposables) => {
   const panel = community()?.panel?.(host, {
     coin: () => coinOf(charts.active().meta),
     shot: () => charts.postPicture(),
   });
-  life.add(() => panel?.destroy());
+  disposables.add(() => panel?.destroy());
   return { follow: () => panel?.refresh() };
 };

@@ -24,22 +24,22 @@ export function renderNoCharts(): Markup {
   return html`<p class="term-note">${T('В портфеле пока нет активов с графиком.')}</p>`;
 }
 
-function row(meta: InstrumentInfo, on: boolean): Markup {
-  const { text, ch } = priceOf(meta);
-  return html`<button type="button" class="ts-row ${on && 'on'}" data-opens="${meta.key}" aria-current="${String(on)}">${meta.coin()}
-    <span><b class="ell">${meta.title}</b><small class="ell">${meta.name}</small></span><span><b class="num">${text}</b>${renderChange(ch)}</span></button>`;
+function row(instrument: InstrumentInfo, isActive: boolean): Markup {
+  const { text, ch } = priceOf(instrument);
+  return html`<button type="button" class="ts-row ${isActive && 'on'}" data-opens="${instrument.key}" aria-current="${String(isActive)}">${instrument.coin()}
+    <span><b class="ell">${instrument.title}</b><small class="ell">${instrument.name}</small></span><span><b class="num">${text}</b>${renderChange(ch)}</span></button>`;
 }
 
-function listMarkup(groups: readonly OwnInstrumentGroup[], active: string): Markup {
+function listMarkup(groups: readonly OwnInstrumentGroup[], activeKey: string): Markup {
   if (groups.length === 0) return renderNoCharts();
   const group = ({ title, rows }: OwnInstrumentGroup): Markup =>
-    html`<h3 class="term-sec">${title}</h3>${rows.map((meta) => row(meta, meta.key === active))}`;
+    html`<h3 class="term-sec">${title}</h3>${rows.map((instrument) => row(instrument, instrument.key === activeKey))}`;
   return html`${groups.map(group)}<p class="term-note">${T('Нажатие меняет график. Ctrl + нажатие — в новой вкладке.')}</p>`;
 }
 
-export const createInstrumentList: CreateSidePanelContent = (host, charts, life) => {
+export const createInstrumentList: CreateSidePanelContent = (host, charts, disposables) => {
   const draw = (): unknown => renew(host, listMarkup(getOwnInstruments(), charts.active().meta.key));
   openRowsOnClick(host, charts);
   draw();
-  return { follow: draw, live: throttleTicks(life, draw) };
+  return { follow: draw, live: throttleTicks(disposables, draw) };
 };

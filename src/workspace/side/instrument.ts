@@ -51,7 +51,7 @@ function wayIn(): Markup {
     <button type="button" class="btn ts-add">${icon('plus')}${T('Добавить актив')}</button>`;
 }
 
-function drawQuote({ host, life, close }: Place, meta: InstrumentInfo): void {
+function drawQuote({ host, life: disposables, close }: Place, meta: InstrumentInfo): void {
   const canBeAsset = meta.quote && !isLocked() && findAddableInstrument(meta.quote) !== null;
   setInnerHtml(
     host,
@@ -59,8 +59,8 @@ function drawQuote({ host, life, close }: Place, meta: InstrumentInfo): void {
   );
   const box = requireElement(host, '.quote-head');
   const draw = (): unknown => renew(box, quoteBox(meta));
-  for (const tick of ['live', 'quotes'] as const) life.add(QZ.on(tick, draw));
-  life.add(onRealTimePrice((key) => key === meta.inst.key && draw()));
+  for (const tick of ['live', 'quotes'] as const) disposables.add(QZ.on(tick, draw));
+  disposables.add(onRealTimePrice((key) => key === meta.inst.key && draw()));
   draw();
   $('.ts-add', host)?.addEventListener('click', () => {
     haptic();
@@ -77,54 +77,54 @@ function ownMeta(meta: InstrumentInfo): InstrumentInfo {
   return (held && metaOf({ a: held.id })) ?? meta;
 }
 
-function draw(place: Place, meta: InstrumentInfo, { cat }: ChartCell): void {
-  const { host, life, again, close } = place;
-  if (!meta.asset) return drawQuote(place, meta);
+function draw(panelHost: Place, meta: InstrumentInfo, { cat }: ChartCell): void {
+  const { host, life: disposables, again: redraw, close } = panelHost;
+  if (!meta.asset) return drawQuote(panelHost, meta);
   setInnerHtml(host, html`${heading(meta, engine.category(cat)?.name)}<div></div>`);
-  const options = { chart: false, live: true, watch: false, reopen: again, close };
+  const options = { chart: false, live: true, watch: false, reopen: redraw, close };
   const body = assetBody(requireElement(host, 'div'), meta.asset.id, { cat }, options);
-  life.add(() => body.destroy());
+  disposables.add(() => body.destroy());
 }
 
-export const createInstrumentPanel: CreateSidePanelContent = (host, charts, owner) => {
+export const createInstrumentPanel: CreateSidePanelContent = (host, charts, ownerDisposables) => {
   let shown: { life: DisposableStore; meta: InstrumentInfo } | null = null;
-  const again = (): void => {
-    if (owner.ended) return;
-    const { meta: charted, cell } = charts.active();
-    const meta = ownMeta(charted);
-    const top = meta.key === shown?.meta.key ? host.scrollTop : 0;
+  const redraw = (): void => {
+    if (ownerDisposables.ended) return;
+    const { meta: chartInstrument, cell } = charts.active();
+    const meta = ownMeta(chartInstrument);
+    const scrollTop = meta.key === shown?.meta.key ? host.scrollTop : 0;
     shown?.life.end();
-    shown = { life: owner.child(), meta };
-    draw({ host, life: shown.life, again }, meta, cell);
-    host.scrollTop = top;
+    shown = { life: ownerDisposables.child(), meta };
+    draw({ host, life: shown.life, again: redraw }, meta, cell);
+    host.scrollTop = scrollTop;
   };
   host.classList.add('ts-instrument');
-  again();
-  return { follow: again };
+  redraw();
+  return { follow: redraw };
 };
 
 /** Shows the exchanges that are already known to list the instrument, and then the complete list. */
 async function drawListings(
-  place: HTMLElement | null,
+  listingsElement: HTMLElement | null,
   { src, sym }: InstrumentInfo['market'],
-  life: DisposableStore,
+  disposables: DisposableStore,
 ): Promise<void> {
   const pair = ex.aggregateSymbol(src, sym);
   if (!pair) return;
   const market = { kind: 'market', source: src, sym } as const;
-  setHtml(place, marketListingHtml(market, ex.aggregateInfo(pair)));
-  const answer = await ex.where(src, sym).catch(() => null);
-  if (answer && !life.ended) setHtml(place, marketListingHtml(market, answer));
+  setHtml(listingsElement, marketListingHtml(market, ex.aggregateInfo(pair)));
+  const listings = await ex.where(src, sym).catch(() => null);
+  if (listings && !disposables.ended) setHtml(listingsElement, marketListingHtml(market, listings));
 }
 
-export function showInfo(owner: DisposableStore, shown: { cell: ChartCell; meta: InstrumentInfo }): void {
+export function showInfo(ownerDisposables: DisposableStore, shown: { cell: ChartCell; meta: InstrumentInfo }): void {
   const meta = ownMeta(shown.meta);
-  const { sheet, life } = openOwnedSheet(owner, { title: T('Информация об инструменте') });
+  const { sheet, life: disposables } = openOwnedSheet(ownerDisposables, { title: T('Информация об инструменте') });
   const close = (): void => sheet.close();
-  const again = (): void => {
+  const redraw = (): void => {
     close();
-    if (!owner.ended) showInfo(owner, shown);
+    if (!ownerDisposables.ended) showInfo(ownerDisposables, shown);
   };
-  draw({ host: sheet.body, life, again, close }, meta, shown.cell);
-  if (!meta.asset) void drawListings($('.ts-listings', sheet.body), meta.market, life);
+  draw({ host: sheet.body, life: disposables, again: redraw, close }, meta, shown.cell);
+  if (!meta.asset) void drawListings($('.ts-listings', sheet.body), meta.market, disposables);
 }

@@ -101,19 +101,19 @@ export class SidePanel {
 
   private draw(): void {
     const { side } = workspace();
-    const start = side === 'off' ? undefined : modeFor(side)[2];
+    const createContent = side === 'off' ? undefined : modeFor(side)[2];
     this.place();
     renew($('.ts-head', this.element), head());
-    if (start === this.shown?.start) return;
+    if (createContent === this.shown?.start) return;
     this.shown?.life.end();
     this.shown = null;
-    if (!start) return;
-    const life = this.life.child();
+    if (!createContent) return;
+    const disposables = this.life.child();
     const host = this.element.appendChild(el(html`<div class="ts-body"></div>`));
-    life.add(() => {
+    disposables.add(() => {
       closePopoverAnchoredIn(host);
       host.remove();
     });
-    this.shown = { start, life, mode: start(host, this.charts, life) };
+    this.shown = { start: createContent, life: disposables, mode: createContent(host, this.charts, disposables) };
   }
 }

@@ -12,7 +12,7 @@ export interface PostPicture {
 /** The functions of a tab that its side panel uses. */
 export interface SidePanelHost {
   active(): { cell: ChartCell; meta: InstrumentInfo };
-  open(request: OpenRequest, how: OpenOptions): unknown;
+  open(request: OpenRequest, options: OpenOptions): unknown;
   /** Returns an image of the active chart. */
   postPicture(): Promise<PostPicture>;
 }
@@ -31,5 +31,5 @@ export interface SidePanelContent {
 export type CreateSidePanelContent = (
   host: HTMLElement,
   charts: SidePanelHost,
-  life: DisposableStore,
+  disposables: DisposableStore,
 ) => SidePanelContent;

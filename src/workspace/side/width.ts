@@ -4,29 +4,29 @@ import type { DisposableStore } from '../kit/disposable-store';
 import { saveWorkspace, workspace } from '../tabs/state';
 
 /** `availableWidth` is the total width of the panel and the charts. */
-export function clampSideWidth(wanted: number, room: number): number {
-  return Math.round(clamp(wanted, 240, Math.max(320, 0.6 * (room || 1200))));
+export function clampSideWidth(width: number, availableWidth: number): number {
+  return Math.round(clamp(width, 240, Math.max(320, 0.6 * (availableWidth || 1200))));
 }
 
 export function bindWidthDrag(
   handle: HTMLElement,
   panel: HTMLElement,
-  owner: DisposableStore,
-  apply: () => void,
+  ownerDisposables: DisposableStore,
+  applyWidth: () => void,
 ): void {
-  handle.addEventListener('pointerdown', (press) => {
-    if (press.button !== 0) return;
-    press.preventDefault();
-    const drag = owner.child();
+  handle.addEventListener('pointerdown', (pointerDown) => {
+    if (pointerDown.button !== 0) return;
+    pointerDown.preventDefault();
+    const drag = ownerDisposables.child();
     const { signal } = drag;
-    const [width, room] = [panel.offsetWidth, panel.parentElement?.clientWidth ?? 0];
-    const follow = ({ clientX }: PointerEvent): void => {
-      const towardsCharts = (clientX - press.clientX) * (workspace().left ? 1 : -1);
-      workspace().sideW = clampSideWidth(width + towardsCharts, room);
-      apply();
+    const [width, availableWidth] = [panel.offsetWidth, panel.parentElement?.clientWidth ?? 0];
+    const resize = ({ clientX }: PointerEvent): void => {
+      const towardsCharts = (clientX - pointerDown.clientX) * (workspace().left ? 1 : -1);
+      workspace().sideW = clampSideWidth(width + towardsCharts, availableWidth);
+      applyWidth();
     };
-    handle.setPointerCapture(press.pointerId);
-    addEventListener('pointermove', follow, { signal });
+    handle.setPointerCapture(pointerDown.pointerId);
+    addEventListener('pointermove', resize, { signal });
     for (const end of ['pointerup', 'pointercancel']) addEventListener(end, () => drag.end(), { signal });
     document.body.classList.add('ts-resizing');
     drag.add(() => {
@@ -36,6 +36,6 @@ export function bindWidthDrag(
   });
   handle.addEventListener('dblclick', () => {
     saveWorkspace({ sideW: undefined });
-    apply();
+    applyWidth();
   });
 }

@@ -112,12 +112,15 @@ export function meta(cell: OpenRequest): InstrumentInfo | null {
  * Returns the price and the day's change. If an open chart has received a newer price than the last poll, that price is
  * used.
  */
-export function getRunningPrice(meta: InstrumentInfo): ReturnType<typeof priceOf> {
-  const shown = priceOf(meta);
-  const now = getRealTimePrice(meta.inst).current;
-  const last = getMarketQuote(meta.inst)?.p;
-  if (meta.market.src === 'tv' || !now || !last) return shown;
-  return { text: meta.fmt(now), ch: shown.ch === null ? null : adjustChangeToPrice(now, shown.ch, last) };
+export function getRunningPrice(instrument: InstrumentInfo): ReturnType<typeof priceOf> {
+  const polledPrice = priceOf(instrument);
+  const now = getRealTimePrice(instrument.inst).current;
+  const last = getMarketQuote(instrument.inst)?.p;
+  if (instrument.market.src === 'tv' || !now || !last) return polledPrice;
+  return {
+    text: instrument.fmt(now),
+    ch: polledPrice.ch === null ? null : adjustChangeToPrice(now, polledPrice.ch, last),
+  };
 }
 
 /** Returns the formatted price and the day's change as a fraction. */

@@ -32,11 +32,11 @@ export function keyOf({ a, q }: OpenRequest): string {
 }
 
 /** Creates a cell with the same instrument and the next timeframe that the tab doesn't show yet. */
-function nextCell(tab: WorkspaceTab, base: ChartCell): ChartCell {
-  const used = new Set(tab.cells.filter((cell) => keyOf(cell) === keyOf(base)).map(({ tf }) => tf));
-  const after = TF_LIST.findIndex((tf) => tf === base.tf) + 1;
-  const turn = [...TF_LIST.slice(after), ...TF_LIST.slice(0, after)];
-  return { ...base, tf: turn.find((tf) => !used.has(tf)) ?? base.tf };
+function nextCell(tab: WorkspaceTab, sourceCell: ChartCell): ChartCell {
+  const used = new Set(tab.cells.filter((cell) => keyOf(cell) === keyOf(sourceCell)).map(({ tf }) => tf));
+  const after = TF_LIST.findIndex((tf) => tf === sourceCell.tf) + 1;
+  const timeframes = [...TF_LIST.slice(after), ...TF_LIST.slice(0, after)];
+  return { ...sourceCell, tf: timeframes.find((tf) => !used.has(tf)) ?? sourceCell.tf };
 }
 
 /** Returns all cells in their order, including those that are hidden because the layout is too small. */

@@ -27,17 +27,20 @@ function quotes(): OpenRequest[] {
 
 export function getOwnInstruments(): OwnInstrumentGroup[] {
   const quantities = engine.qtyNow();
-  const held = ({ asset }: InstrumentInfo): number => Number((quantities[asset?.id ?? ''] ?? 0) > 0);
+  const getHeldRank = ({ asset }: InstrumentInfo): number => Number((quantities[asset?.id ?? ''] ?? 0) > 0);
   const assets = (engine.get()?.assets ?? []).flatMap(({ id }) => meta({ a: id }) ?? []);
   return [
-    { title: T('Портфель'), rows: assets.toSorted((a, b) => held(b) - held(a) || byCode(a.title, b.title)) },
+    {
+      title: T('Портфель'),
+      rows: assets.toSorted((a, b) => getHeldRank(b) - getHeldRank(a) || byCode(a.title, b.title)),
+    },
     { title: T('Котировки'), rows: quotes().flatMap((request) => meta(request) ?? []) },
   ].filter(({ rows }) => rows.length > 0);
 }
 
 /** Returns the asset or quote with a cell key, or null if it no longer exists. */
-export function findOpenRequest(key: string): OpenRequest | null {
-  if (!key.startsWith('a:')) return quotes().find((request) => keyOf(request) === key) ?? null;
-  const a = key.slice(2);
+export function findOpenRequest(cellKey: string): OpenRequest | null {
+  if (!cellKey.startsWith('a:')) return quotes().find((request) => keyOf(request) === cellKey) ?? null;
+  const a = cellKey.slice(2);
   return engine.asset(a) ? { a } : null;
 }

@@ -45,26 +45,26 @@ function readTabs(stored: readonly unknown[]): WorkspaceTab[] {
   const tabs: WorkspaceTab[] = [];
   for (const { id, lay, cells: listed } of stored.slice(0, MAX_TABS).filter(isRecord)) {
     const cells = Array.isArray(listed) ? listed.flatMap(readCell).slice(0, MAX_CELLS) : [];
-    const own = isText(id) || typeof id === 'number' ? String(id) : '';
-    const free = own !== '' && !tabs.some((tab) => tab.id === own);
-    if (cells.length > 0) tabs.push({ id: free ? own : uid(), lay: layOf(lay)?.id ?? '1', cells, act: 0 });
+    const storedId = isText(id) || typeof id === 'number' ? String(id) : '';
+    const isIdFree = storedId !== '' && !tabs.some((tab) => tab.id === storedId);
+    if (cells.length > 0) tabs.push({ id: isIdFree ? storedId : uid(), lay: layOf(lay)?.id ?? '1', cells, act: 0 });
   }
   return tabs;
 }
 
-function readSide(stored: unknown, withFavourites: boolean): SidePanelMode {
+function readSide(stored: unknown, isDesktopApp: boolean): SidePanelMode {
   if (stored === 'off' || stored === 'port' || stored === 'voice') return stored;
-  return withFavourites || stored === 'list' || stored === 'alerts' ? 'list' : 'asset';
+  return isDesktopApp || stored === 'list' || stored === 'alerts' ? 'list' : 'asset';
 }
 
-export function parseWorkspaceState(stored: unknown, withFavourites: boolean): WorkspaceState {
+export function parseWorkspaceState(stored: unknown, isDesktopApp: boolean): WorkspaceState {
   const record = isRecord(stored) && Array.isArray(stored['tabs']) ? stored : {};
   const { tabs, side, left, trade, portGroup, portSort, portDir, sideW } = record;
   const sort = portSort === 'day' ? 'dayPct' : portSort;
   return {
     tabs: Array.isArray(tabs) ? readTabs(tabs) : [],
     cur: null,
-    side: readSide(side, withFavourites),
+    side: readSide(side, isDesktopApp),
     left: left === true,
     trade: trade === true,
     portGroup: PORT_GROUPS.find(([id]) => id === portGroup)?.[0],

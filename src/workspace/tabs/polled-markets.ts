@@ -16,14 +16,14 @@ export class PolledMarkets {
    * markets that stay.
    */
   set(markets: readonly MarketSymbol[]): void {
-    const wanted = JSON.stringify(markets);
-    if (wanted === this.watched) return;
-    this.watched = wanted;
-    const old = this.releases;
+    const newKey = JSON.stringify(markets);
+    if (newKey === this.watched) return;
+    this.watched = newKey;
+    const oldUnsubscribers = this.releases;
     this.releases = markets.map(({ src, sym }) =>
       src === 'tv' ? subscribeToMarket(sym, 'tv') : subscribeToMarket(ex.marketKey(src, sym)),
     );
-    for (const release of old) release();
+    for (const unsubscribe of oldUnsubscribers) unsubscribe();
     if (markets.some(({ src }) => src === 'tv')) void tvTick();
     if (markets.some(({ src, sym }) => src !== 'tv' && !isFreshEnoughToTrade(state.quotes[ex.marketKey(src, sym)]?.ts)))
       void tick();

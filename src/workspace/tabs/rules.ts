@@ -22,22 +22,22 @@ export function getCurrentTab({ tabs, cur }: TabRow): WorkspaceTab | null {
  * Removes charts that are no longer available, and duplicate tabs of the same instrument. Returns whether anything was
  * removed.
  */
-export function prune(row: TabRow, instKey: GetInstrumentKey): boolean {
-  const count = (): number => row.tabs.flatMap(({ cells }) => cells).length;
+export function prune(tabRow: TabRow, getInstrumentKey: GetInstrumentKey): boolean {
+  const count = (): number => tabRow.tabs.flatMap(({ cells }) => cells).length;
   const before = count();
-  const alone = new Set<string | null>();
-  row.tabs = row.tabs.filter((tab) => {
+  const singleInstruments = new Set<string | null>();
+  tabRow.tabs = tabRow.tabs.filter((tab) => {
     const active = tab.cells[tab.act];
-    tab.cells = tab.cells.filter((cell) => instKey(cell) !== null);
-    tab.aside = tab.aside?.filter((cell) => cell === null || instKey(cell) !== null);
+    tab.cells = tab.cells.filter((cell) => getInstrumentKey(cell) !== null);
+    tab.aside = tab.aside?.filter((cell) => cell === null || getInstrumentKey(cell) !== null);
     tab.act = active ? Math.max(0, tab.cells.indexOf(active)) : 0;
     fitLayoutToCells(tab);
     const [first, second] = tab.cells;
     if (!first || second) return first !== undefined;
-    const key = instKey(first);
-    return !alone.has(key) && alone.add(key);
+    const key = getInstrumentKey(first);
+    return !singleInstruments.has(key) && singleInstruments.add(key);
   });
-  if (!getCurrentTab(row)) row.cur = null;
+  if (!getCurrentTab(tabRow)) tabRow.cur = null;
   return count() !== before;
 }
 
@@ -75,58 +75,58 @@ function turnTo(
  * current, and null if the instrument has no chart.
  */
 export function openInTabs(
-  row: TabRow,
+  tabRow: TabRow,
   request: OpenRequest,
-  how: OpenOptions,
-  instKey: GetInstrumentKey,
+  options: OpenOptions,
+  getInstrumentKey: GetInstrumentKey,
 ): 'cell' | 'tab' | null {
   const cell = makeCell(request);
-  const key = instKey(cell);
+  const key = getInstrumentKey(cell);
   if (key === null) return null;
-  const isSame = (other: ChartCell): boolean => instKey(other) === key;
-  const here = how.here ? getCurrentTab(row) : null;
-  const showing = row.tabs.filter((tab) => tab !== here && tab.cells.some(isSame));
-  let tab = showing.find(({ cells }) => cells.length === 1) ?? showing[0];
+  const isSame = (other: ChartCell): boolean => getInstrumentKey(other) === key;
+  const currentTab = options.here ? getCurrentTab(tabRow) : null;
+  const tabsWithInstrument = tabRow.tabs.filter((tab) => tab !== currentTab && tab.cells.some(isSame));
+  let tab = tabsWithInstrument.find(({ cells }) => cells.length === 1) ?? tabsWithInstrument[0];
 
-  if (here) {
-    if (here.cells.length > 1 || tab?.cells.length !== 1) {
-      replaceActive(here, cell);
+  if (currentTab) {
+    if (currentTab.cells.length > 1 || tab?.cells.length !== 1) {
+      replaceActive(currentTab, cell);
       return 'cell';
     }
-  } else if (tab) turnTo(tab, cell, isSame, how.tf ? request.tf : undefined);
+  } else if (tab) turnTo(tab, cell, isSame, options.tf ? request.tf : undefined);
   else {
     tab = { id: uid(), lay: '1', cells: [cell], act: 0 };
-    row.tabs = [...row.tabs, tab].slice(-MAX_TABS);
+    tabRow.tabs = [...tabRow.tabs, tab].slice(-MAX_TABS);
   }
-  row.cur = tab.id;
+  tabRow.cur = tab.id;
   return 'tab';
 }
 
 /** Closes a tab. The next tab becomes current, or else the previous one, or else the diary. */
-export function closeTab(row: TabRow, id: string): boolean {
-  const at = row.tabs.findIndex((tab) => tab.id === id);
-  if (at < 0) return false;
-  row.tabs.splice(at, 1);
-  if (row.cur === id) row.cur = (row.tabs[at] ?? row.tabs.at(-1))?.id ?? null;
+export function closeTab(tabRow: TabRow, id: string): boolean {
+  const index = tabRow.tabs.findIndex((tab) => tab.id === id);
+  if (index < 0) return false;
+  tabRow.tabs.splice(index, 1);
+  if (tabRow.cur === id) tabRow.cur = (tabRow.tabs[index] ?? tabRow.tabs.at(-1))?.id ?? null;
   return true;
 }
 
 /** Returns the chart cells that a change would remove, without changing the row. */
-export function findRemovedCells(row: TabRow, change: (row: TabRow) => unknown): ChartCell[] {
-  const own = new Map<ChartCell, ChartCell>();
+export function findRemovedCells(tabRow: TabRow, change: (tabRow: TabRow) => unknown): ChartCell[] {
+  const originalCells = new Map<ChartCell, ChartCell>();
   const copyOf = (cell: ChartCell): ChartCell => {
     const copy = { ...cell };
-    own.set(copy, cell);
+    originalCells.set(copy, cell);
     return copy;
   };
-  const copy = { cur: row.cur, tabs: row.tabs.map((tab) => ({ ...tab, cells: tab.cells.map(copyOf) })) };
+  const copy = { cur: tabRow.cur, tabs: tabRow.tabs.map((tab) => ({ ...tab, cells: tab.cells.map(copyOf) })) };
   change(copy);
-  for (const cell of copy.tabs.flatMap(({ cells }) => cells)) own.delete(cell);
-  return [...own.values()];
+  for (const cell of copy.tabs.flatMap(({ cells }) => cells)) originalCells.delete(cell);
+  return [...originalCells.values()];
 }
 
 /** Returns the next or previous tab. After the last one comes the diary, whose id is null. */
 export function getNeighbourTab({ tabs, cur }: TabRow, step: 1 | -1): string | null {
-  const round = [null, ...tabs.map(({ id }) => id)];
-  return round.at((round.indexOf(cur) + step) % round.length) ?? null;
+  const order = [null, ...tabs.map(({ id }) => id)];
+  return order.at((order.indexOf(cur) + step) % order.length) ?? null;
 }

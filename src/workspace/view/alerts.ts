@@ -12,17 +12,17 @@ import type { TabView } from './tab-view';
 let lastTab: BoardTab | undefined;
 let isOpen = false;
 
-function openAlert(view: TabView, chart: AlertTarget, event: MouseEvent): void {
-  setAlertFocus(chart);
-  if (!view.open(chart, getOpenOptions(event)) && chart.a) assetDetail(chart.a);
+function openAlert(view: TabView, target: AlertTarget, event: MouseEvent): void {
+  setAlertFocus(target);
+  if (!view.open(target, getOpenOptions(event)) && target.a) assetDetail(target.a);
   view.refreshLines();
 }
 
 export function alertsSheet(view: TabView): void {
   if (isOpen) return;
   isOpen = true;
-  const { sheet, life } = openOwnedSheet(view.life, { title: T('Оповещения'), cls: 'alerts-sheet' });
-  life.add(() => {
+  const { sheet, life: disposables } = openOwnedSheet(view.life, { title: T('Оповещения'), cls: 'alerts-sheet' });
+  disposables.add(() => {
     isOpen = false;
     markRead();
   });
@@ -39,5 +39,5 @@ export function alertsSheet(view: TabView): void {
       chartAlert(view.active().widget);
     },
   });
-  life.add(board.destroy);
+  disposables.add(board.destroy);
 }

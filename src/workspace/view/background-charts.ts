@@ -9,15 +9,15 @@ import type { ChartCellView } from './chart-cell-view';
 export class BackgroundCharts {
   private readonly charts = new Map<ChartCell, ChartCellView>();
 
-  put(shown: ChartCellView): void {
-    shown.detach();
-    this.charts.set(shown.cell, shown);
+  put(cellView: ChartCellView): void {
+    cellView.detach();
+    this.charts.set(cellView.cell, cellView);
   }
 
   take(cell: ChartCell): ChartCellView | null {
-    const shown = this.charts.get(cell) ?? null;
+    const cellView = this.charts.get(cell) ?? null;
     this.charts.delete(cell);
-    return shown;
+    return cellView;
   }
 
   of(cell: ChartCell): ChartCellView | undefined {
@@ -25,13 +25,13 @@ export class BackgroundCharts {
   }
 
   /** Destroys charts without a replay or bot. Those of `nextTab` stay, because that tab is about to be shown. */
-  destroyUnused(tabs: readonly WorkspaceTab[], next: WorkspaceTab | null): void {
-    for (const [cell, shown] of this.charts) {
-      if (next?.cells.includes(cell)) continue;
-      if (shown.widget.busy() && tabs.some(({ cells }) => cells.includes(cell))) shown.widget.rest();
+  destroyUnused(tabs: readonly WorkspaceTab[], nextTab: WorkspaceTab | null): void {
+    for (const [cell, cellView] of this.charts) {
+      if (nextTab?.cells.includes(cell)) continue;
+      if (cellView.widget.busy() && tabs.some(({ cells }) => cells.includes(cell))) cellView.widget.rest();
       else {
         this.charts.delete(cell);
-        attempt('workspace', () => shown.destroy());
+        attempt('workspace', () => cellView.destroy());
       }
     }
   }

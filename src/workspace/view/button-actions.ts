@@ -24,36 +24,36 @@ interface Press {
   value: string;
 }
 
-function setType({ shown, value }: Press): void {
-  shown.cell.type = parsePriceType(value);
-  shown.widget.setType(shown.cell.type);
+function setType({ shown: cellView, value }: Press): void {
+  cellView.cell.type = parsePriceType(value);
+  cellView.widget.setType(cellView.cell.type);
   saveWorkspace();
 }
 
-function flipAverage({ view, shown }: Press): void {
-  const on = !shown.widget.state.avg;
+function flipAverage({ view, shown: cellView }: Press): void {
+  const on = !cellView.widget.state.avg;
   getChartSettings().chartAvg = on;
   save();
   for (const { widget } of view.cells) widget.setAvg(on);
 }
 
-function flipFavourite({ shown }: Press): void {
-  const favourite = shown.favourite();
+function flipFavourite({ shown: cellView }: Press): void {
+  const favourite = cellView.favourite();
   if (favourite) toggleFavourite(favourite);
 }
 
-function setLayout({ view: { tab, desk }, value }: Press): void {
+function setLayout({ view: { tab, desk: tabHost }, value }: Press): void {
   const layout = layOf(value);
   if (!layout || layout.id === tab.lay) return;
-  desk.changeTab(tab, (changed) => {
+  tabHost.changeTab(tab, (changed) => {
     changed.lay = layout.id;
     fitCellsToLayout(changed);
   });
 }
 
-function remove({ view, shown }: Press): void {
-  const at = view.cells.indexOf(shown);
-  view.desk.changeTab(view.tab, (tab) => removeCell(tab, at));
+function remove({ view, shown: cellView }: Press): void {
+  const cellIndex = view.cells.indexOf(cellView);
+  view.desk.changeTab(view.tab, (tab) => removeCell(tab, cellIndex));
 }
 
 const PRESSES: Readonly<Record<string, (press: Press) => unknown>> = {
@@ -62,29 +62,29 @@ const PRESSES: Readonly<Record<string, (press: Press) => unknown>> = {
   wstudies: () => studiesSheet(),
   wavg: flipAverage,
   wbell: ({ view }) => alertsSheet(view),
-  wshot: ({ shown }) => snapshot(shown),
-  wsim: ({ shown }) => toggleReplay(shown.widget),
+  wshot: ({ shown: cellView }) => snapshot(cellView),
+  wsim: ({ shown: cellView }) => toggleReplay(cellView.widget),
   wdemo: ({ view }) => view.demo.flip(),
-  wbot: ({ shown }) => openLiquidationBot(shown.widget),
+  wbot: ({ shown: cellView }) => openLiquidationBot(cellView.widget),
   wlay: setLayout,
   wside: ({ view }) => view.side.flip(),
 
   wstar: flipFavourite,
-  wtf: ({ shown, button }) => shown.chooseTimeframe(button),
-  wvenue: ({ shown, button }) => shown.chooseVenue(button),
+  wtf: ({ shown: cellView, button }) => cellView.chooseTimeframe(button),
+  wvenue: ({ shown: cellView, button }) => cellView.chooseVenue(button),
   wremove: remove,
 
   wmode: ({ view, value }) => view.side.choose(value),
-  winfo: ({ view, shown }) => showInfo(view.life, shown),
+  winfo: ({ view, shown: cellView }) => showInfo(view.life, cellView),
   wleft: ({ view }) => view.side.changeSides(),
 };
 
 export function handleButtonPress(view: TabView, event: MouseEvent): void {
   const button = closestTarget(event, ':is(.term-bar, .tc-head, .ts-head) button');
   const [name = '', value = ''] = Object.entries(button?.dataset ?? {})[0] ?? [];
-  const answer = PRESSES[name];
-  if (!button || !answer) return;
+  const action = PRESSES[name];
+  if (!button || !action) return;
   haptic();
-  answer({ view, button, value, shown: view.cells.find(({ element }) => element.contains(button)) ?? view.active() });
+  action({ view, button, value, shown: view.cells.find(({ element }) => element.contains(button)) ?? view.active() });
   view.syncBar();
 }

@@ -51,9 +51,9 @@ export class ChartCellView {
     readonly cell: ChartCell,
     public meta: InstrumentInfo,
     private place: ChartCellOptions,
-    put: (element: HTMLElement) => void,
+    insertElement: (element: HTMLElement) => void,
   ) {
-    put(this.element);
+    insertElement(this.element);
     this.tf = cell.tf;
     this.widget = new AssetChart(requireElement(this.element, '.tc-chart'), {
       onReplay: (widget) => {
@@ -95,10 +95,10 @@ export class ChartCellView {
   }
 
   /** Inserts the chart into its tab, which was drawn again. */
-  reattach(meta: InstrumentInfo, place: ChartCellOptions, put: (element: HTMLElement) => void): void {
+  reattach(meta: InstrumentInfo, options: ChartCellOptions, insertElement: (element: HTMLElement) => void): void {
     const { widget, cell } = this;
-    this.place = place;
-    put(this.element);
+    this.place = options;
+    insertElement(this.element);
     widget.wake();
     if (cell.tf !== this.tf) widget.setTf((this.tf = cell.tf));
     this.take(meta);
@@ -134,7 +134,7 @@ export class ChartCellView {
   drawHead(): void {
     this.source = this.widget.sourceLabel();
     renew(this.element.firstElementChild, this.head());
-    this.figures = $$('.tc-price > *', this.element).map((place) => new LiveText(place));
+    this.figures = $$('.tc-price > *', this.element).map((element) => new LiveText(element));
     this.writePrice();
   }
 
@@ -171,11 +171,11 @@ export class ChartCellView {
     // During a replay the current price is hidden, because it would reveal how the replay ends.
     const price = !widget.replay && html`<b></b><small></small>`;
     const favourite = this.favourite();
-    const picks = widget.canPickVenue();
+    const canPickExchange = widget.canPickVenue();
     const remove = html`<button type="button" class="tc-close" data-wremove aria-label="${T('Убрать график')}" title="${T('Убрать график')}">${icon('close')}</button>`;
     return html`<span class="tc-name">${meta.coin('xs')}<b class="ell">${meta.title}</b><small class="ell">${meta.name}</small></span>${favourite && star(favourite)}
       <button type="button" class="tc-pick" data-wtf title="${T('Таймфрейм')}" aria-haspopup="listbox" aria-expanded="false">${tfLabel(widget.state.tf)}${icon('chevD')}</button>
       <span class="tc-price">${price}</span>
-      <button type="button" class="tc-pick tc-venue" data-wvenue title="${T('Биржа графика')}" ${picks ? html`aria-haspopup="listbox" aria-expanded="false"` : 'disabled'}>${icon('globe', 'tc-globe')}<span class="ell">${this.source}</span>${picks && icon('chevD')}</button>${this.place.removable && remove}`;
+      <button type="button" class="tc-pick tc-venue" data-wvenue title="${T('Биржа графика')}" ${canPickExchange ? html`aria-haspopup="listbox" aria-expanded="false"` : 'disabled'}>${icon('globe', 'tc-globe')}<span class="ell">${this.source}</span>${canPickExchange && icon('chevD')}</button>${this.place.removable && remove}`;
   }
 }

@@ -40,10 +40,10 @@ export class DemoPanel {
   }
 
   flip(): void {
-    const trade = !workspace().trade;
-    if (trade && !toolTry('demo')) return;
+    const isTradingOn = !workspace().trade;
+    if (isTradingOn && !toolTry('demo')) return;
     putAway = false;
-    saveWorkspace({ trade });
+    saveWorkspace({ trade: isTradingOn });
     this.apply();
   }
 
@@ -53,14 +53,14 @@ export class DemoPanel {
     if (view.life.ended) return;
     const state = workspace();
     const active = view.active();
-    const replays = active.widget.replay !== null;
+    const isReplay = active.widget.replay !== null;
     state.trade &&= toolOk('demo');
-    const on = state.trade || replays;
-    for (const shown of view.cells) shown.widget.setTrade(state.trade && shown === active);
-    host.hidden = !on || putAway;
-    host.classList.toggle('sim', replays);
+    const isVisible = state.trade || isReplay;
+    for (const cellView of view.cells) cellView.widget.setTrade(state.trade && cellView === active);
+    host.hidden = !isVisible || putAway;
+    host.classList.toggle('sim', isReplay);
     view.syncBar();
-    if (!on) {
+    if (!isVisible) {
       this.panel?.destroy();
       this.panel = null;
     } else if (this.panel) this.panel.refresh();
@@ -69,15 +69,15 @@ export class DemoPanel {
 
   /** Each function reads from the chart that is active at the time of the call. */
   private context(): TradeContext {
-    const chart = (): Required<TradeContext> => this.view.active().widget.tradeCtx();
+    const getTradeContext = (): Required<TradeContext> => this.view.active().widget.tradeCtx();
     return {
-      account: () => chart().account(),
-      key: () => chart().key(),
-      title: () => chart().title(),
-      price: () => chart().price(),
-      current: () => chart().current(),
-      t: () => chart().t(),
-      fmt: (price) => chart().fmt(price),
+      account: () => getTradeContext().account(),
+      key: () => getTradeContext().key(),
+      title: () => getTradeContext().title(),
+      price: () => getTradeContext().price(),
+      current: () => getTradeContext().current(),
+      t: () => getTradeContext().t(),
+      fmt: (price) => getTradeContext().fmt(price),
       onChange: () => this.view.refreshLines(),
     };
   }

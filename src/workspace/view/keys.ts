@@ -12,10 +12,10 @@ export type KeyAction = 'next' | 'previous' | 'close' | 'search';
 
 export function getKeyAction(event: Key, { hasTabs, overChart }: KeyContext): KeyAction | null {
   const { key, code, shiftKey, altKey } = event;
-  const ctrl = event.ctrlKey || event.metaKey;
-  if (ctrl && key === 'Tab') return hasTabs ? (shiftKey ? 'previous' : 'next') : null;
+  const hasModifier = event.ctrlKey || event.metaKey;
+  if (hasModifier && key === 'Tab') return hasTabs ? (shiftKey ? 'previous' : 'next') : null;
   if (!overChart || altKey) return null;
   // On a Latin keyboard layout the typed letter counts, on others the position of the key.
-  if (ctrl) return (/^[a-z]$/i.test(key) ? key.toLowerCase() === 'w' : code === 'KeyW') ? 'close' : null;
+  if (hasModifier) return (/^[a-z]$/i.test(key) ? key.toLowerCase() === 'w' : code === 'KeyW') ? 'close' : null;
   return !event.defaultPrevented && /^[a-z\d\u0400-\u04FF]$/i.test(key) ? 'search' : null;
 }

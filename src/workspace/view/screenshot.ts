@@ -17,50 +17,58 @@ const POST = { side: 1600, bytes: 850 * 1024, qualities: [0.92, 0.82, 0.72, 0.62
 
 function surface(width: number, height: number): CanvasRenderingContext2D {
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
-  const pen = canvas.getContext('2d');
-  if (!pen) throw new Error('no canvas');
-  return pen;
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('no canvas');
+  return context;
 }
 
 function withHeader({ widget, meta }: ChartCellView): HTMLCanvasElement {
   const { canvas } = widget.chart;
   const scale = canvas.width / canvas.clientWidth;
-  const px = (size: number): number => Math.round(size * scale);
-  const header = px(36);
-  const pen = surface(canvas.width, canvas.height + header);
+  const toCanvasPixels = (size: number): number => Math.round(size * scale);
+  const header = toCanvasPixels(36);
+  const context = surface(canvas.width, canvas.height + header);
   const { bg, text, axis } = theme();
-  pen.fillStyle = bg;
-  pen.fillRect(0, 0, canvas.width, pen.canvas.height);
-  pen.textBaseline = 'middle';
+  context.fillStyle = bg;
+  context.fillRect(0, 0, canvas.width, context.canvas.height);
+  context.textBaseline = 'middle';
 
   // During a replay the current price is left out, because the chart doesn't show it.
   const price = widget.replay ? [] : [priceOf(meta).text];
   const title = [meta.title, tfLabel(widget.state.tf), ...price].join(' · ');
-  Object.assign(pen, { fillStyle: text, font: `700 ${px(14)}px ${SANS_FONT_STACK}`, textAlign: 'left' });
-  pen.fillText(title, px(12), header / 2, canvas.width - 2 * px(12));
+  Object.assign(context, {
+    fillStyle: text,
+    font: `700 ${toCanvasPixels(14)}px ${SANS_FONT_STACK}`,
+    textAlign: 'left',
+  });
+  context.fillText(title, toCanvasPixels(12), header / 2, canvas.width - 2 * toCanvasPixels(12));
 
   // If there is too little space beside the title, the app's name is drawn without the date or not at all.
-  const room = canvas.width - pen.measureText(title).width - 3 * px(12);
-  Object.assign(pen, { fillStyle: axis, font: `500 ${px(11.5)}px ${SANS_FONT_STACK}`, textAlign: 'right' });
+  const availableWidth = canvas.width - context.measureText(title).width - 3 * toCanvasPixels(12);
+  Object.assign(context, {
+    fillStyle: axis,
+    font: `500 ${toCanvasPixels(11.5)}px ${SANS_FONT_STACK}`,
+    textAlign: 'right',
+  });
   const signatures = [`Jovimar · ${fmtDate(dayNow())}`, 'Jovimar'];
-  const signature = signatures.find((words) => pen.measureText(words).width <= room);
-  pen.fillText(signature ?? '', canvas.width - px(12), header / 2);
+  const signature = signatures.find((words) => context.measureText(words).width <= availableWidth);
+  context.fillText(signature ?? '', canvas.width - toCanvasPixels(12), header / 2);
 
-  pen.drawImage(canvas, 0, header);
-  return pen.canvas;
+  context.drawImage(canvas, 0, header);
+  return context.canvas;
 }
 
 /**
  * Draws the chart as an image. A public image contains no data from the diary. Returns null if the chart isn't visible.
  */
-function shotCanvas(shown: ChartCellView, mode: 'public' | 'private'): HTMLCanvasElement | null {
-  const { widget } = shown;
+function shotCanvas(cellView: ChartCellView, mode: 'public' | 'private'): HTMLCanvasElement | null {
+  const { widget } = cellView;
   if (!widget.chart.canvas.width || !widget.chart.canvas.clientWidth) return null;
   try {
     widget.snapshot = mode;
     widget.refreshNotes();
     widget.chart.render();
-    return withHeader(shown);
+    return withHeader(cellView);
   } finally {
     widget.snapshot = null;
     widget.refreshNotes();
@@ -73,19 +81,19 @@ function base64Of(canvas: HTMLCanvasElement, type: string, quality?: number): st
   return data;
 }
 
-function scaledDown(picture: HTMLCanvasElement): HTMLCanvasElement {
-  const scale = POST.side / Math.max(picture.width, picture.height);
-  if (scale >= 1) return picture;
-  const pen = surface(Math.round(picture.width * scale), Math.round(picture.height * scale));
-  pen.imageSmoothingQuality = 'high';
-  pen.drawImage(picture, 0, 0, pen.canvas.width, pen.canvas.height);
-  return pen.canvas;
+function scaledDown(chartImage: HTMLCanvasElement): HTMLCanvasElement {
+  const scale = POST.side / Math.max(chartImage.width, chartImage.height);
+  if (scale >= 1) return chartImage;
+  const context = surface(Math.round(chartImage.width * scale), Math.round(chartImage.height * scale));
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(chartImage, 0, 0, context.canvas.width, context.canvas.height);
+  return context.canvas;
 }
 
-export async function shotJpeg(shown: ChartCellView): Promise<PostPicture> {
-  const picture = shotCanvas(shown, 'public');
-  if (!picture) throw new Error('no chart');
-  const small = scaledDown(picture);
+export async function shotJpeg(cellView: ChartCellView): Promise<PostPicture> {
+  const chartImage = shotCanvas(cellView, 'public');
+  if (!chartImage) throw new Error('no chart');
+  const small = scaledDown(chartImage);
   for (const quality of POST.qualities) {
     const data = base64Of(small, 'image/jpeg', quality);
     if (data.length * 0.75 < POST.bytes) return { data, w: small.width, h: small.height };
@@ -93,12 +101,12 @@ export async function shotJpeg(shown: ChartCellView): Promise<PostPicture> {
   throw new Error('too large');
 }
 
-export async function snapshot(shown: ChartCellView): Promise<void> {
-  const name = `chart-${shown.meta.title}-${shown.widget.state.tf}-${dayNow()}`.replace(/[^\w.-]+/g, '_');
+export async function snapshot(cellView: ChartCellView): Promise<void> {
+  const name = `chart-${cellView.meta.title}-${cellView.widget.state.tf}-${dayNow()}`.replace(/[^\w.-]+/g, '_');
   try {
-    const picture = shotCanvas(shown, 'private');
-    if (!picture) return;
-    const bytes = base64ToBytes(base64Of(picture, 'image/png'));
+    const chartImage = shotCanvas(cellView, 'private');
+    if (!chartImage) return;
+    const bytes = base64ToBytes(base64Of(chartImage, 'image/png'));
     const { ok, folder } = await store.saveImage(`${name}.png`, 'image/png', bytes);
     if (ok) toast(folder ? T('Снимок графика сохранён в «Изображения» → Jovimar') : T('Снимок графика сохранён'), 'ok');
   } catch (error) {

@@ -25,12 +25,12 @@ function metaOf({ cells, act }: WorkspaceTab): InstrumentInfo | null {
   return cell ? meta(cell) : null;
 }
 
-function chartTab({ id, cells }: WorkspaceTab, shown: InstrumentInfo | null): Markup {
+function chartTab({ id, cells }: WorkspaceTab, instrument: InstrumentInfo | null): Markup {
   const on = id === workspace().cur;
-  const title = `${shown?.title ?? '—'}${cells.length > 1 ? ` +${cells.length - 1}` : ''}`;
-  const tip = [shown?.title, shown?.name].filter(Boolean).join(' · ');
-  return html`<div class="wtab ${on && 'active'}" data-wtab="${id}" title="${tip}">
-    <button type="button" role="tab" id="wtab-${id}" aria-selected="${String(on)}">${shown?.coin('xs')}<b class="ell">${title}</b><span data-wch="${id}"><small></small></span></button>
+  const title = `${instrument?.title ?? '—'}${cells.length > 1 ? ` +${cells.length - 1}` : ''}`;
+  const tooltip = [instrument?.title, instrument?.name].filter(Boolean).join(' · ');
+  return html`<div class="wtab ${on && 'active'}" data-wtab="${id}" title="${tooltip}">
+    <button type="button" role="tab" id="wtab-${id}" aria-selected="${String(on)}">${instrument?.coin('xs')}<b class="ell">${title}</b><span data-wch="${id}"><small></small></span></button>
     <button type="button" data-wclose="${id}" data-more-presses aria-label="${T('Закрыть вкладку')}">${icon('close')}</button></div>`;
 }
 
@@ -61,30 +61,30 @@ export class TabStrip {
       event.preventDefault();
       hooks.close(id);
     });
-    const sideways = (event: WheelEvent): void => {
+    const scrollSideways = (event: WheelEvent): void => {
       if (Math.abs(event.deltaY) <= Math.abs(event.deltaX)) return;
       event.preventDefault();
       $('.wtabs-list', element)?.scrollBy(event.deltaY, 0);
     };
-    element.addEventListener('wheel', sideways, { passive: false });
+    element.addEventListener('wheel', scrollSideways, { passive: false });
   }
 
   draw(): void {
     const { element } = this;
     const { tabs, cur } = workspace();
-    const metas = tabs.map(metaOf);
-    const home = cur === null;
+    const instruments = tabs.map(metaOf);
+    const isDiaryActive = cur === null;
     renew(
       element.firstElementChild,
-      html`${tabList(tabs)}<button type="button" class="wtab ${home && 'active'}" role="tab" id="wtab" aria-selected="${String(home)}" data-wtab="">${icon('overview')}<b>${T('Дневник')}</b></button>
-        <div class="wtabs-list">${tabs.map((tab, i) => chartTab(tab, metas[i] ?? null))}</div>
+      html`${tabList(tabs)}<button type="button" class="wtab ${isDiaryActive && 'active'}" role="tab" id="wtab" aria-selected="${String(isDiaryActive)}" data-wtab="">${icon('overview')}<b>${T('Дневник')}</b></button>
+        <div class="wtabs-list">${tabs.map((tab, i) => chartTab(tab, instruments[i] ?? null))}</div>
         <button type="button" data-wadd aria-label="${T('Открыть график')}" title="${T('Открыть график')}">${icon('plus')}</button>${netHtml()}`,
     );
-    element.classList.toggle('wtabs-home', home);
+    element.classList.toggle('wtabs-home', isDiaryActive);
     this.sight.disconnect();
     this.changes.clear();
-    for (const [i, place] of $$('[data-wch] small', element).entries()) this.follow(place, metas[i]);
-    this.watch.set(metas.flatMap((shown) => shown?.market ?? []));
+    for (const [i, place] of $$('[data-wch] small', element).entries()) this.follow(place, instruments[i]);
+    this.watch.set(instruments.flatMap((instrument) => instrument?.market ?? []));
     updateNet();
     this.bringIntoView();
   }
@@ -94,15 +94,15 @@ export class TabStrip {
   }
 
   live(): void {
-    for (const [place, write] of this.changes) if (!this.away.has(place)) write();
+    for (const [element, updateText] of this.changes) if (!this.away.has(element)) updateText();
   }
 
-  private follow(place: Element, shown: InstrumentInfo | null | undefined): void {
-    const figure = new LiveText(place);
-    const write = (): void => figure.write(...formatChange(shown && priceOf(shown).ch));
-    write();
-    this.changes.set(place, write);
-    this.sight.observe(place);
+  private follow(element: Element, instrument: InstrumentInfo | null | undefined): void {
+    const changeText = new LiveText(element);
+    const updateText = (): void => changeText.write(...formatChange(instrument && priceOf(instrument).ch));
+    updateText();
+    this.changes.set(element, updateText);
+    this.sight.observe(element);
   }
 
   private sighted(entries: readonly IntersectionObserverEntry[]): void {
@@ -114,9 +114,9 @@ export class TabStrip {
   }
 
   private clicked(event: MouseEvent): void {
-    const pressed = closestTarget(event, '[data-wclose], [data-wadd], [data-wtab]');
-    if (!pressed) return;
-    const { wclose, wtab } = pressed.dataset;
+    const clickedElement = closestTarget(event, '[data-wclose], [data-wadd], [data-wtab]');
+    if (!clickedElement) return;
+    const { wclose, wtab } = clickedElement.dataset;
     haptic();
     if (wclose !== undefined) this.hooks.close(wclose);
     else if (wtab !== undefined) this.hooks.activate(wtab || null);

@@ -29,7 +29,7 @@ import { el } from '../../foundation/ui/elements';
 /** The functions of the workspace that a tab uses. */
 export interface TabHost {
   readonly kept: BackgroundCharts;
-  open(request: OpenRequest, how: OpenOptions): boolean;
+  open(request: OpenRequest, options: OpenOptions): boolean;
   /** Changes the cells of a tab. Charts that stay aren't created again. */
   changeTab(tab: WorkspaceTab, change: (tab: WorkspaceTab) => void): void;
   drawStrip(): void;
@@ -64,7 +64,7 @@ export class TabView implements SidePanelHost {
     life.add(() => closePopoverAnchoredIn(this.element));
     life.add(() => this.watch.set([]));
     life.add(() => {
-      for (const shown of this.cells) desk.kept.put(shown);
+      for (const cellView of this.cells) desk.kept.put(cellView);
     });
     this.demo = new DemoPanel(this.part('.term-trade'), this);
     for (const cell of tab.cells)
@@ -76,40 +76,40 @@ export class TabView implements SidePanelHost {
   }
 
   private listen(): void {
-    const { element, life } = this;
+    const { element, life: disposables } = this;
     element.addEventListener('click', (event) => handleButtonPress(this, event));
     element.addEventListener('pointerdown', (event) => this.pressed(event), true);
-    life.add(QZ.on('alerts:changed', () => this.syncBar()));
-    life.add(onStudiesRefresh(() => this.syncBar()));
-    life.add(onChange(() => this.favouritesChanged()));
+    disposables.add(QZ.on('alerts:changed', () => this.syncBar()));
+    disposables.add(onStudiesRefresh(() => this.syncBar()));
+    disposables.add(onChange(() => this.favouritesChanged()));
   }
 
   private part(selector: string): HTMLElement {
     return requireElement(this.element, selector);
   }
 
-  private showCell(cell: ChartCell, put: (element: HTMLElement) => void): ChartCellView {
-    const described = meta(cell);
-    if (!described) throw new Error('a cell without a chart');
+  private showCell(cell: ChartCell, insertElement: (element: HTMLElement) => void): ChartCellView {
+    const instrument = meta(cell);
+    if (!instrument) throw new Error('a cell without a chart');
     const hooks = { ...this.demo.hooks, trade: () => workspace().trade && this.active().cell === cell };
-    const place = { removable: this.tab.cells.length > 1, hooks };
-    const kept = this.desk.kept.take(cell);
-    if (kept?.meta.inst.key === described.inst.key) {
-      kept.reattach(described, place, put);
-      return kept;
+    const options = { removable: this.tab.cells.length > 1, hooks };
+    const existingView = this.desk.kept.take(cell);
+    if (existingView?.meta.inst.key === instrument.inst.key) {
+      existingView.reattach(instrument, options, insertElement);
+      return existingView;
     }
-    kept?.destroy();
-    return new ChartCellView(cell, described, place, put);
+    existingView?.destroy();
+    return new ChartCellView(cell, instrument, options, insertElement);
   }
 
   active(): ChartCellView {
-    const shown = this.cells[this.activeAt];
-    if (!shown) throw new Error('a tab without a chart');
-    return shown;
+    const cellView = this.cells[this.activeAt];
+    if (!cellView) throw new Error('a tab without a chart');
+    return cellView;
   }
 
-  open(request: OpenRequest, how: OpenOptions): boolean {
-    return this.desk.open(request, how);
+  open(request: OpenRequest, options: OpenOptions): boolean {
+    return this.desk.open(request, options);
   }
 
   postPicture(): Promise<PostPicture> {
@@ -118,9 +118,9 @@ export class TabView implements SidePanelHost {
 
   /** A click makes a chart active, unless it removes the chart. */
   private pressed(event: PointerEvent): void {
-    const at = this.cells.findIndex(({ element }) => element === closestTarget(event, '.term-cell'));
-    if (at < 0 || at === this.activeAt || closestTarget(event, '[data-wremove]')) return;
-    this.activeAt = this.tab.act = at;
+    const index = this.cells.findIndex(({ element }) => element === closestTarget(event, '.term-cell'));
+    if (index < 0 || index === this.activeAt || closestTarget(event, '[data-wremove]')) return;
+    this.activeAt = this.tab.act = index;
     saveWorkspace();
     this.followActive();
   }
@@ -129,7 +129,8 @@ export class TabView implements SidePanelHost {
     const active = this.active();
     const { kit } = active.widget;
     const tools = this.part('.term-tools');
-    for (const shown of this.cells) shown.element.classList.toggle('active', shown === active && this.cells.length > 1);
+    for (const cellView of this.cells)
+      cellView.element.classList.toggle('active', cellView === active && this.cells.length > 1);
     closePopoverAnchoredIn(tools);
     tools.replaceChildren(kit?.drawings.toolbar({ vertical: true, studies: false }) ?? '');
     setActive(kit);
@@ -160,12 +161,14 @@ export class TabView implements SidePanelHost {
    */
   refreshInstruments(): boolean {
     const { cells } = this.tab;
-    const fresh = this.cells.flatMap((shown, i) => {
-      const described = shown.cell === cells[i] ? meta(shown.cell) : null;
-      return described && described.inst.key === shown.meta.inst.key ? [{ shown, described }] : [];
+    const updates = this.cells.flatMap((cellView, i) => {
+      const instrument = cellView.cell === cells[i] ? meta(cellView.cell) : null;
+      return instrument && instrument.inst.key === cellView.meta.inst.key
+        ? [{ shown: cellView, described: instrument }]
+        : [];
     });
-    if (fresh.length !== this.cells.length || fresh.length !== cells.length) return false;
-    for (const { shown, described } of fresh) shown.take(described);
+    if (updates.length !== this.cells.length || updates.length !== cells.length) return false;
+    for (const { shown: cellView, described: instrument } of updates) cellView.take(instrument);
     this.setWatch();
     this.demo.apply();
     this.side.refresh();
@@ -175,16 +178,16 @@ export class TabView implements SidePanelHost {
   /** Only favourites from TradingView are added, because the price loop polls those of the exchanges anyway. */
   private setWatch(): void {
     const favourites = hasWatchlist() ? instruments().filter(({ src }) => src === 'tv') : [];
-    this.watch.set([...this.cells.map((shown) => shown.meta.market), ...favourites]);
+    this.watch.set([...this.cells.map((cellView) => cellView.meta.market), ...favourites]);
   }
 
   private favouritesChanged(): void {
     this.setWatch();
-    for (const shown of this.cells) shown.drawHead();
+    for (const cellView of this.cells) cellView.drawHead();
   }
 
   onLogoFound(): void {
-    for (const shown of this.cells) shown.drawHead();
+    for (const cellView of this.cells) cellView.drawHead();
     this.syncBar();
     if (hasWatchlist()) this.side.refresh();
   }
@@ -198,6 +201,10 @@ export class TabView implements SidePanelHost {
   }
 
   live(): void {
-    attemptAll('workspace', [...this.cells.map((shown) => () => shown.live()), this.demo.live, () => this.side.live()]);
+    attemptAll('workspace', [
+      ...this.cells.map((cellView) => () => cellView.live()),
+      this.demo.live,
+      () => this.side.live(),
+    ]);
   }
 }

@@ -30,9 +30,9 @@ const BOXES: Readonly<Record<LayoutId, readonly Box[]>> = {
   '4': [...halves(LEFT), ...halves(RIGHT)],
 };
 
-function drawn(boxes: readonly Box[], lines = ''): Markup {
-  const frames = boxes.map(([x, y, w, h]) => html`<rect x="${x}" y="${y}" width="${w}" height="${h}" rx="1.5"/>`);
-  return html`<svg class="ic tb-drawn" viewBox="0 0 24 24" aria-hidden="true">${frames}<path d="${lines}"/></svg>`;
+function drawn(rectangles: readonly Box[], path = ''): Markup {
+  const frames = rectangles.map(([x, y, w, h]) => html`<rect x="${x}" y="${y}" width="${w}" height="${h}" rx="1.5"/>`);
+  return html`<svg class="ic tb-drawn" viewBox="0 0 24 24" aria-hidden="true">${frames}<path d="${path}"/></svg>`;
 }
 
 interface Button {
@@ -50,8 +50,8 @@ function button(name: string, { picture, title, label, on, count }: Button): Mar
 }
 
 function chartButtons({ widget }: ChartCellView): MarkupPart[] {
-  const news = unread();
-  const dashes = html`<i class="tb-avg" style="--c:${LINE_COLOURS.average}"></i>`;
+  const unreadAlerts = unread();
+  const averageIcon = html`<i class="tb-avg" style="--c:${LINE_COLOURS.average}"></i>`;
   return [
     renderChartTypeButtons(widget.state.type, 'wtype'),
     button('wstudies', {
@@ -61,8 +61,13 @@ function chartButtons({ widget }: ChartCellView): MarkupPart[] {
       count: studies().length,
     }),
     (widget.avgFn?.() ?? 0) > 0 &&
-      button('wavg', { picture: dashes, title: T('Средняя цена покупки'), label: T('Ср. цена'), on: widget.state.avg }),
-    button('wbell', { picture: icon('bell'), title: T('Оповещения'), count: news > 9 ? '9+' : news }),
+      button('wavg', {
+        picture: averageIcon,
+        title: T('Средняя цена покупки'),
+        label: T('Ср. цена'),
+        on: widget.state.avg,
+      }),
+    button('wbell', { picture: icon('bell'), title: T('Оповещения'), count: unreadAlerts > 9 ? '9+' : unreadAlerts }),
   ];
 }
 

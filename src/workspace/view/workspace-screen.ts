@@ -62,10 +62,10 @@ export class WorkspaceScreen implements TabHost {
     });
     // The listener is on the window, so that all other handlers receive the key first.
     addEventListener('keydown', (event) => this.onKey(event));
-    const remember = ({ target }: Event): void => {
+    const storeScrollPosition = ({ target }: Event): void => {
       if (target instanceof Element) this.scrolled.set(target, [target.scrollLeft, target.scrollTop]);
     };
-    this.element.addEventListener('scroll', remember, { capture: true, passive: true });
+    this.element.addEventListener('scroll', storeScrollPosition, { capture: true, passive: true });
   }
 
   /** Inserts the workspace into the main column after the app's shell was drawn. */
@@ -83,28 +83,29 @@ export class WorkspaceScreen implements TabHost {
 
   private scrollBack(): void {
     for (const part of $$('*', this.element)) {
-      const place = this.scrolled.get(part);
-      if (place) part.scrollTo(...place);
+      const position = this.scrolled.get(part);
+      if (position) part.scrollTo(...position);
     }
   }
 
   /** Changes the tabs. If a replay or a running bot would be lost, the user is asked first. */
-  private alter<T>(change: (row: TabRow) => T, then: (changed: T) => void): void {
-    const going = findRemovedCells(workspace(), change);
-    const charts = going.flatMap((cell) => this.chartOf(cell)?.widget ?? []);
+  private alter<T>(change: (tabRow: TabRow) => T, onChanged: (changed: T) => void): void {
+    const removedCells = findRemovedCells(workspace(), change);
+    const charts = removedCells.flatMap((cell) => this.chartOf(cell)?.widget ?? []);
     confirmAndCloseCharts(charts, () => {
       // The tabs may have changed while the question was open.
-      if (findRemovedCells(workspace(), change).every((cell) => going.includes(cell))) then(change(workspace()));
+      if (findRemovedCells(workspace(), change).every((cell) => removedCells.includes(cell)))
+        onChanged(change(workspace()));
     });
   }
 
   private chartOf(cell: ChartCell): ChartCellView | undefined {
-    return this.view?.cells.find((shown) => shown.cell === cell) ?? this.kept.of(cell);
+    return this.view?.cells.find((cellView) => cellView.cell === cell) ?? this.kept.of(cell);
   }
 
-  open(request: OpenRequest, how: OpenOptions = {}): boolean {
+  open(request: OpenRequest, options: OpenOptions = {}): boolean {
     let opened = true;
-    const change = (row: TabRow): ReturnType<typeof openInTabs> => openInTabs(row, request, how, instKey);
+    const change = (tabRow: TabRow): ReturnType<typeof openInTabs> => openInTabs(tabRow, request, options, instKey);
     this.alter(change, (changed) => {
       if (changed === 'cell' && this.view) {
         saveWorkspace();
@@ -123,7 +124,7 @@ export class WorkspaceScreen implements TabHost {
 
   close(id: string): void {
     this.alter(
-      (row) => closeTab(row, id),
+      (tabRow) => closeTab(tabRow, id),
       (closed) => {
         if (!closed) return;
         saveWorkspace();
@@ -163,27 +164,27 @@ export class WorkspaceScreen implements TabHost {
     this.life?.end();
   }
 
-  private mark(on: boolean): void {
+  private mark(isTabVisible: boolean): void {
     const app = $('#app');
-    const was = app?.classList.contains('term-on');
+    const wasVisible = app?.classList.contains('term-on');
     app?.classList.toggle('term-enabled', enabled());
-    for (const holder of [app, this.element.parentElement]) holder?.classList.toggle('term-on', on);
-    if (on !== was) QZ.emit('term:shown', on);
+    for (const holder of [app, this.element.parentElement]) holder?.classList.toggle('term-on', isTabVisible);
+    if (isTabVisible !== wasVisible) QZ.emit('term:shown', isTabVisible);
   }
 
   /** Shows the current tab. If it is already visible, nothing is drawn again. */
   private show(): void {
     const tab = enabled() ? getCurrentTab(workspace()) : null;
     this.mark(tab !== null);
-    const stays = tab !== null && tab === this.view?.tab;
-    if (!stays) this.takeDown();
+    const isUnchanged = tab !== null && tab === this.view?.tab;
+    if (!isUnchanged) this.takeDown();
     this.kept.destroyUnused(workspace().tabs, tab);
-    if (stays) return;
+    if (isUnchanged) return;
     if (!tab) return this.showDiary();
-    const life = (this.life = new DisposableStore());
+    const disposables = (this.life = new DisposableStore());
     this.drawn = drawnWith();
     try {
-      this.view = new TabView(this.element, tab, this, life);
+      this.view = new TabView(this.element, tab, this, disposables);
       this.scrollBack();
     } catch (error) {
       console.error('workspace', error);
@@ -205,10 +206,10 @@ export class WorkspaceScreen implements TabHost {
    */
   private keepRunning(): void {
     for (const cell of workspace().tabs.flatMap(({ cells }) => cells)) {
-      const shown = instKey(cell) === null ? this.chartOf(cell) : undefined;
-      if (!shown?.widget.losses().length) continue;
+      const cellView = instKey(cell) === null ? this.chartOf(cell) : undefined;
+      if (!cellView?.widget.losses().length) continue;
       delete cell.a;
-      cell.q = { ...shown.meta.market, name: shown.meta.title };
+      cell.q = { ...cellView.meta.market, name: cellView.meta.title };
     }
   }
 
@@ -228,11 +229,11 @@ export class WorkspaceScreen implements TabHost {
     // When a browser fills in a field automatically, this event has no key.
     if (!event.key || !enabled() || sheetOpen() || QZ.lock?.isLocked()) return;
     const overChart = this.view !== null && !closestTarget(event, FIELD) && !isPopoverOpen() && !state.overlay;
-    const meaning = getKeyAction(event, { hasTabs: workspace().tabs.length > 0, overChart });
-    if (!meaning) return;
+    const action = getKeyAction(event, { hasTabs: workspace().tabs.length > 0, overChart });
+    if (!action) return;
     event.preventDefault();
-    if (meaning === 'search') pick((request) => this.open(request, { here: true }), { text: event.key });
-    else if (meaning === 'close') this.close(workspace().cur ?? '');
-    else this.activate(getNeighbourTab(workspace(), meaning === 'next' ? 1 : -1));
+    if (action === 'search') pick((request) => this.open(request, { here: true }), { text: event.key });
+    else if (action === 'close') this.close(workspace().cur ?? '');
+    else this.activate(getNeighbourTab(workspace(), action === 'next' ? 1 : -1));
   }
 }

@@ -7,17 +7,17 @@ import type { Difference } from './findings';
 const NEAR = 0.2;
 
 /** `newDevice` is a device that hasn't run the app before. */
-export async function bareStart(device: Device, bare: Device): Promise<Difference | null> {
+export async function bareStart(device: Device, newDevice: Device): Promise<Difference | null> {
   const { clock } = device;
   // The app applies the last changes in this time.
   await clock.pass(5000);
   const truth = device.app.overview('USD')?.worth ?? 0;
   const file = device.app.backupFile();
-  bare.connect(false);
-  await bare.look();
-  await clock.during(bare.app.restore(file));
-  const app = bare.app.overview('USD')?.worth ?? 0;
-  bare.close();
+  newDevice.connect(false);
+  await newDevice.look();
+  await clock.during(newDevice.app.restore(file));
+  const app = newDevice.app.overview('USD')?.worth ?? 0;
+  newDevice.close();
   // The app checks the closing prices from before the split again in this time.
   await clock.pass(5000);
   const isNear = Math.abs(app - truth) <= NEAR * Math.abs(truth);

@@ -22,8 +22,14 @@ export class Findings {
    * Compares one figure. `tolerance` is the allowed difference as a share of `scale`. `scale` is larger than the figure
    * where the figure itself may be near zero.
    */
-  figure(figure: string, app: number | null | undefined, truth: number, same = EXACT, scale = Math.abs(truth)): void {
-    if (Math.abs((app ?? 0) - truth) > same * scale + NOTHING) this.add(figure, app, truth);
+  figure(
+    figure: string,
+    app: number | null | undefined,
+    truth: number,
+    tolerance = EXACT,
+    scale = Math.abs(truth),
+  ): void {
+    if (Math.abs((app ?? 0) - truth) > tolerance * scale + NOTHING) this.add(figure, app, truth);
   }
 
   add(figure: string, app: unknown, truth: unknown): void {

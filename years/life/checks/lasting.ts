@@ -22,7 +22,7 @@ function changed(before: Figures, after: Figures, by: string): Difference | null
 const TAKES_MS = 300_000;
 
 /** `newDevice` is a device that hasn't run the app before. */
-export async function lasting(device: Device, bare: Device): Promise<Difference | null> {
+export async function lasting(device: Device, newDevice: Device): Promise<Difference | null> {
   const { clock, online } = device;
   // After midnight there would be one more closed day.
   if (dayOf(clock.now + TAKES_MS) !== dayOf(clock.now)) return null;
@@ -42,10 +42,10 @@ export async function lasting(device: Device, bare: Device): Promise<Difference 
   device.connect(online);
   if (restarted) return restarted;
 
-  bare.connect(false);
-  await bare.look();
-  await clock.during(bare.app.restore(file));
-  const restored = changed(before, bare.app.closedFigures(), 'a restore');
-  bare.close();
+  newDevice.connect(false);
+  await newDevice.look();
+  await clock.during(newDevice.app.restore(file));
+  const restored = changed(before, newDevice.app.closedFigures(), 'a restore');
+  newDevice.close();
   return restored;
 }

@@ -5,24 +5,29 @@ import type { Findings } from './findings';
 
 const sum = (amounts: readonly number[]): number => amounts.reduce((one, other) => one + other, 0);
 
-export function months(found: Findings, told: readonly ReportedDay[], app: Device['app'], cur: string): void {
-  const all = app.months(cur);
+export function months(
+  findings: Findings,
+  reportedDays: readonly ReportedDay[],
+  app: Device['app'],
+  currency: string,
+): void {
+  const all = app.months(currency);
   const shown = new Map(all.map((month) => [month.from.slice(0, 7), month]));
   // The income of the very first day is unknown, since there is no day before it.
-  const [first, ...later] = told;
-  const units = unitsShown(cur, told);
-  const moneyOf = (one: ReportedDay): number => moneyIn(cur, one, units(one));
+  const [first, ...later] = reportedDays;
+  const units = unitsShown(currency, reportedDays);
+  const moneyOf = (one: ReportedDay): number => moneyIn(currency, one, units(one));
   for (const name of new Set(later.map(({ day }) => day.day.slice(0, 7)))) {
     const days = later.filter(({ day }) => day.day.startsWith(name));
     const [same, scale] = [Math.max(...days.map((day) => day.same)), Math.max(...days.map((day) => day.scale))];
-    const income = sum(days.map((day) => amountsIn(cur, day).income));
-    const inMoney = scale * Math.max(...days.map(({ day }) => unitsIn(cur, day)));
-    found.day = name;
-    found.figure(`income of the month in ${cur}`, shown.get(name)?.income, income, 2 * same, inMoney);
+    const income = sum(days.map((day) => amountsIn(currency, day).income));
+    const inMoney = scale * Math.max(...days.map(({ day }) => unitsIn(currency, day)));
+    findings.day = name;
+    findings.figure(`income of the month in ${currency}`, shown.get(name)?.income, income, 2 * same, inMoney);
     if (first?.day.day.startsWith(name)) continue;
-    found.figure(`money of the month in ${cur}`, shown.get(name)?.money, sum(days.map(moneyOf)), same, inMoney);
+    findings.figure(`money of the month in ${currency}`, shown.get(name)?.money, sum(days.map(moneyOf)), same, inMoney);
   }
-  const came = told.map(moneyOf);
+  const came = reportedDays.map(moneyOf);
   const most = Math.max(0, ...came.map(Math.abs));
-  found.figure(`money of all months in ${cur}`, sum(all.map(({ money }) => money)), sum(came), 0.005, most);
+  findings.figure(`money of all months in ${currency}`, sum(all.map(({ money }) => money)), sum(came), 0.005, most);
 }

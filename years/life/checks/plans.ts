@@ -3,9 +3,9 @@ import type { Device } from '../../device/device';
 import type { Portfolio } from '../../person/portfolios';
 import type { Difference } from './findings';
 
-export function plans({ app }: Device, { plans: meant }: Portfolio, day: string): Difference | null {
+export function plans({ app }: Device, { plans: expected }: Portfolio, day: string): Difference | null {
   const told = app.plans();
-  for (const [cat, truth] of meant)
+  for (const [cat, truth] of expected)
     if (told.get(cat) !== truth) return { day, figure: `the plan for ${cat}`, app: told.get(cat), truth };
   return null;
 }

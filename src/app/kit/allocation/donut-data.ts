@@ -56,26 +56,30 @@ const byValue = (a: { value: number }, b: { value: number }): number => b.value 
 function largestAssets(live: LiveView): AllocationDonutData {
   const rows = engine.assetRows(live, displayCur()).toSorted((a, b) => b.v - a.v);
   const { total } = engine.allocation(live);
-  const part = (name: string, color: Color, value: number): AllocationSegment => ({
+  const toSegment = (name: string, color: Color, value: number): AllocationSegment => ({
     name,
     color,
     value,
     share: shareOf(value, total),
   });
-  const own = ({ asset, id, v }: (typeof rows)[number]): AllocationSegment =>
-    part(asset.ticker || id, sanitizeColor(asset.color), v);
+  const createSegment = ({ asset, id, v }: (typeof rows)[number]): AllocationSegment =>
+    toSegment(asset.ticker || id, sanitizeColor(asset.color), v);
   const held = rows.filter(({ v }) => v > 0);
   const rest = sum(held.slice(LARGEST), ({ v }) => v);
-  const parts = held.slice(0, LARGEST).map(own);
-  if (rest > 0) parts.push(part(T('Прочее'), GREY, rest));
-  return { parts: [...parts, ...rows.map(own).filter(({ value }) => value < -LEAST)], total, inside: null };
+  const segments = held.slice(0, LARGEST).map(createSegment);
+  if (rest > 0) segments.push(toSegment(T('Прочее'), GREY, rest));
+  return {
+    parts: [...segments, ...rows.map(createSegment).filter(({ value }) => value < -LEAST)],
+    total,
+    inside: null,
+  };
 }
 
 function assetsOf(cat: string, live: LiveView): AllocationDonutData | null {
   const held = (engine.composition(live)[cat] ?? []).filter(({ v }) => Math.abs(v) > LEAST);
   if (held.length === 0) return null;
   const total = sum(held, ({ v }) => v);
-  const parts = held.map(({ id, v }, i): AllocationSegment => {
+  const segments = held.map(({ id, v }, i): AllocationSegment => {
     const asset = engine.asset(id);
     const name = asset?.ticker || id;
     const sub = asset?.name && asset.name !== name ? { sub: asset.name } : {};
@@ -89,12 +93,12 @@ function assetsOf(cat: string, live: LiveView): AllocationDonutData | null {
       share: shareOf(v, total),
     };
   });
-  return { parts, total, inside: { cat, color: sanitizeColor(engine.catColor(cat)) } };
+  return { parts: segments, total, inside: { cat, color: sanitizeColor(engine.catColor(cat)) } };
 }
 
 function categories(live: LiveView): AllocationDonutData {
   const { rows, total } = engine.allocation(live);
-  const parts = rows.filter(isShown).map(({ name, value, color, share }): AllocationSegment => ({
+  const segments = rows.filter(isShown).map(({ name, value, color, share }): AllocationSegment => ({
     key: `c:${name}`,
     cat: name,
     name: T(name),
@@ -102,14 +106,14 @@ function categories(live: LiveView): AllocationDonutData {
     color: sanitizeColor(color),
     share,
   }));
-  return { parts: parts.toSorted(byValue), total, inside: null };
+  return { parts: segments.toSorted(byValue), total, inside: null };
 }
 
 /**
  * Without categories in the diary, the largest assets are shown. `openCategory` is the category whose assets are shown.
  * If it no longer exists or is empty, all categories are shown.
  */
-export function buildAllocationDonutData(live: LiveView, inside: string | null): AllocationDonutData {
+export function buildAllocationDonutData(live: LiveView, openCategory: string | null): AllocationDonutData {
   if (!categoriesOn()) return largestAssets(live);
-  return (inside === null ? null : assetsOf(inside, live)) ?? categories(live);
+  return (openCategory === null ? null : assetsOf(openCategory, live)) ?? categories(live);
 }

@@ -22,31 +22,33 @@ export interface AllocationDonutStyle {
   opens: boolean;
 }
 
-function legendRow(part: AllocationSegment, live: LiveView, inMoney: boolean): Markup {
-  const { color, name, sub, value, share, cat, id } = part;
-  const worth = inMoney && html`<b class="num">${formatRoundedMoney(value, live)}</b>`;
-  const inner = html`${colorSwatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${worth}<span class="num">${pct(share, 1, false)}</span>`;
+function legendRow(segment: AllocationSegment, live: LiveView, hasAmount: boolean): Markup {
+  const { color, name, sub, value, share, cat, id } = segment;
+  const amount = hasAmount && html`<b class="num">${formatRoundedMoney(value, live)}</b>`;
+  const inner = html`${colorSwatch(color)}<span class="ell">${name}${sub && html` <small>${sub}</small>`}</span>${amount}<span class="num">${pct(share, 1, false)}</span>`;
   if (cat !== undefined) return html`<li><button type="button" data-sdcat="${cat}">${inner}</button></li>`;
   return id === undefined
     ? html`<li><p>${inner}</p></li>`
     : html`<li><button type="button" data-sdasset="${id}">${inner}</button></li>`;
 }
 
-function centre({ total, inside }: AllocationDonutData, live: LiveView, inMoney: boolean): Markup {
+function centre({ total, inside }: AllocationDonutData, live: LiveView, hasAmounts: boolean): Markup {
   const cur = displayCur();
-  const figure = inMoney ? formatRoundedMoney(total, live) : compact(conv(total, live), cur);
+  const figure = hasAmounts ? formatRoundedMoney(total, live) : compact(conv(total, live), cur);
   return html`<div class="ring-c">${inside && html`<small class="ell">${T(inside.cat)}</small>`}<b class="fig" data-fit="10">${figure}</b></div>`;
 }
 
-export function allocationDonutMarkup(ring: AllocationDonutData, live: LiveView, look: AllocationDonutStyle): Markup {
-  const { parts, inside } = ring;
-  const { size, thick, opens } = look;
+export function allocationDonutMarkup(data: AllocationDonutData, live: LiveView, style: AllocationDonutStyle): Markup {
+  const { parts, inside } = data;
+  const { size, thick, opens } = style;
   const grow = opens ? Math.max(4, Math.round(thick * 0.25)) : 0;
   const hint = inside ? T('Нажмите — все категории') : T('Нажмите на категорию — её состав');
-  const classes = ['struct', look.stack && 'stack', look.money && 'sums', inside && 'inside'].filter(Boolean).join(' ');
+  const classes = ['struct', style.stack && 'stack', style.money && 'sums', inside && 'inside']
+    .filter(Boolean)
+    .join(' ');
   const wayBack =
     inside &&
     html`<li><button type="button" data-sdback>${icon('chevL')}${colorSwatch(inside.color)}<span class="ell">${T(inside.cat)}</span></button></li>`;
-  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${opens && 'opens'}" data-sdring ${opens && html`title="${hint}"`}>${QZ.charts?.donut(parts, size, thick, undefined, grow)}${centre(ring, live, look.money)}</div>
-    <ul class="struct-l">${wayBack}${parts.map((part) => legendRow(part, live, look.money))}</ul></div>`;
+  return html`<div class="${classes}" style="--sd-size:${size}px"><div class="ring ${opens && 'opens'}" data-sdring ${opens && html`title="${hint}"`}>${QZ.charts?.donut(parts, size, thick, undefined, grow)}${centre(data, live, style.money)}</div>
+    <ul class="struct-l">${wayBack}${parts.map((part) => legendRow(part, live, style.money))}</ul></div>`;
 }

@@ -45,24 +45,24 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
   const { size = 150, thick = 20, stack = false, money = false, pill, onPaint } = options;
   const life = new AbortController();
   let live: LiveView | null = null;
-  let inside: string | null = null;
+  let openedCategory: string | null = null;
   let busy = false;
   let rows = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function paint(): void {
     if (!live) return;
-    const ring = buildAllocationDonutData(live, inside);
-    inside = ring.inside?.cat ?? null;
-    rows = ring.parts.length + (inside === null ? 0 : 1);
+    const ring = buildAllocationDonutData(live, openedCategory);
+    openedCategory = ring.inside?.cat ?? null;
+    rows = ring.parts.length + (openedCategory === null ? 0 : 1);
     if (renew(host, allocationDonutMarkup(ring, live, { size, thick, stack, money, opens: categoriesOn() })))
       fitAll(host);
     const n = ring.parts.length;
-    if (pill) setText(pill, inside === null ? T('{n} категорий', { n }) : T('Активов: {n}', { n }));
+    if (pill) setText(pill, openedCategory === null ? T('{n} категорий', { n }) : T('Активов: {n}', { n }));
   }
 
   function open(cat: string | null = null): void {
-    if (busy || cat === inside || !live) return;
+    if (busy || cat === openedCategory || !live) return;
     const back = cat === null;
     const state = (name: string): void => {
       const body = host.firstElementChild;
@@ -74,7 +74,7 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
     haptic();
     state('leaves');
     timer = setTimeout(() => {
-      inside = cat;
+      openedCategory = cat;
       paint();
       onPaint?.();
       state('enters');
@@ -94,15 +94,16 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
     const { sdback, sdcat, sdasset } = found.dataset;
     if (sdback !== undefined) open();
     else if (sdcat !== undefined) open(sdcat);
-    else if (sdasset !== undefined) QZ.forms?.assetDetail?.(sdasset, inside === null ? {} : { cat: inside });
+    else if (sdasset !== undefined)
+      QZ.forms?.assetDetail?.(sdasset, openedCategory === null ? {} : { cat: openedCategory });
     else return pressRing(target);
     return true;
   }
 
   function pressRing(target: Element): boolean {
     const key = target.closest('[data-key]')?.getAttribute('data-key');
-    if (!categoriesOn() || (inside === null && !key?.startsWith('c:'))) return false;
-    open(inside === null ? key?.slice(2) : null);
+    if (!categoriesOn() || (openedCategory === null && !key?.startsWith('c:'))) return false;
+    open(openedCategory === null ? key?.slice(2) : null);
     return true;
   }
 
@@ -126,7 +127,7 @@ export function StructDonut(host: HTMLElement, options: AllocationDonutOptions =
       host.style.setProperty('--sd-ring', found ? `${found.ring}px` : '');
       fitAll(host);
     },
-    drill: () => inside,
+    drill: () => openedCategory,
     open,
     destroy() {
       clearTimeout(timer);

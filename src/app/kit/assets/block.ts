@@ -13,8 +13,8 @@ import {
 } from './table';
 import './groups.css';
 
-function listItems(rows: readonly AssetRow[], live: LiveView, inside: AssetRowRenderer): Markup[] {
-  return rows.map((row) => assetListItem(row, live, inside));
+function listItems(rows: readonly AssetRow[], live: LiveView, renderRow: AssetRowRenderer): Markup[] {
+  return rows.map((row) => assetListItem(row, live, renderRow));
 }
 
 /** The assets as a table on a wide screen, else as a list. `phoneRows`: other rows for the list. */
@@ -24,19 +24,21 @@ export function assetsBlock(
   phoneRows?: readonly AssetRow[] | null,
   limit?: number | null,
   totals?: AssetTotals | null,
-  inside = renderRowImmediately,
+  renderRow = renderRowImmediately,
 ): Markup {
-  if (wide()) return html`<div class="only-wide">${assetTable(rows, live, limit, totals, inside)}</div>`;
-  return html`<div class="only-narrow rows">${listItems(phoneRows ?? rows, live, inside)}</div>`;
+  if (wide()) return html`<div class="only-wide">${assetTable(rows, live, limit, totals, renderRow)}</div>`;
+  return html`<div class="only-narrow rows">${listItems(phoneRows ?? rows, live, renderRow)}</div>`;
 }
 
 /** Grouped assets as a table or a list, with a heading over each group. */
 export function groupedAssetsBlock(
   groups: readonly AssetGroup[],
   live: LiveView,
-  inside = renderRowImmediately,
+  renderRow = renderRowImmediately,
 ): Markup {
-  if (wide()) return html`<div class="only-wide">${groupedAssetTable(groups, live, inside)}</div>`;
-  const lists = groups.map(({ head, rows }) => html`<div class="grp-h">${head}</div>${listItems(rows, live, inside)}`);
+  if (wide()) return html`<div class="only-wide">${groupedAssetTable(groups, live, renderRow)}</div>`;
+  const lists = groups.map(
+    ({ head, rows }) => html`<div class="grp-h">${head}</div>${listItems(rows, live, renderRow)}`,
+  );
   return html`<div class="only-narrow rows">${lists}</div>`;
 }

@@ -35,8 +35,8 @@ function change(row: AssetRow, live: LiveView): [small: string, pill: Markup] {
 }
 
 function badges(row: AssetRow): Markup {
-  const told = getPriceWarning(row);
-  return html`${told && html`<span class="badge">${told}</span>`}${stakedBadge(row.id)}`;
+  const warning = getPriceWarning(row);
+  return html`${warning && html`<span class="badge">${warning}</span>`}${stakedBadge(row.id)}`;
 }
 
 function item(row: AssetRow, live: LiveView): Markup {
@@ -49,6 +49,6 @@ function item(row: AssetRow, live: LiveView): Markup {
 }
 
 /** An asset as a row of the list on a phone. */
-export function assetListItem(row: AssetRow, live: LiveView, inside = renderRowImmediately): Markup {
-  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatShareBarWidth(row.share)}">${inside(row.id, () => item(row, live))}</button>`;
+export function assetListItem(row: AssetRow, live: LiveView, renderRow = renderRowImmediately): Markup {
+  return html`<button type="button" class="row as" data-asset="${row.id}" style="--share:${formatShareBarWidth(row.share)}">${renderRow(row.id, () => item(row, live))}</button>`;
 }

@@ -100,8 +100,8 @@ function inBillions(live: LiveView): Sums {
 }
 
 /** Four cells: the change today and since the purchase, each as an amount and in per cent. */
-function changes({ dayAbs, dayPct, gain, gainPct }: Changes, sums: Sums): Markup {
-  const texts = [sums.change(dayAbs), pct(dayPct), sums.gain(gain), pct(gainPct)];
+function changes({ dayAbs, dayPct, gain, gainPct }: Changes, formatters: Sums): Markup {
+  const texts = [formatters.change(dayAbs), pct(dayPct), formatters.gain(gain), pct(gainPct)];
   return html`${texts.map((text) => html`<td class="${signClass(getFormattedNumberSign(text))}">${text}</td>`)}`;
 }
 
@@ -109,31 +109,31 @@ function underTicker(row: AssetRow, ticker: string): Markup | '' | false {
   if (isSoldOut(row)) return html`<small>${T('Позиция закрыта')}</small>`;
   const { name } = row.asset;
   const named = Boolean(name) && name !== ticker;
-  const told = getPriceWarning(row);
+  const warning = getPriceWarning(row);
   return (
-    (named || told !== null) &&
-    html`<small>${told}<span class="ell">${told && named && '\u00a0· '}${named && name}</span></small>`
+    (named || warning !== null) &&
+    html`<small>${warning}<span class="ell">${warning && named && '\u00a0· '}${named && name}</span></small>`
   );
 }
 
-function cells(row: AssetRow, live: LiveView, sums: Sums): Markup {
+function cells(row: AssetRow, live: LiveView, formatters: Sums): Markup {
   const ticker = tickerOf(row);
   const held = !isSoldOut(row);
   return html`<td><span class="as-n">${coin(row.asset, 'sm')}<span><b class="ell">${ticker}</b>${underTicker(row, ticker)}</span></span></td>
-    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && sums.worth(getValueIfPriced(row))}</td><td>${held && price(row.p, live)}</td>
-    ${changes(row, sums)}<td class="s">${held && shareText(row.share)}</td>`;
+    <td class="q">${held && fmtQtyShort(row.q)}</td><td class="v">${held && formatters.worth(getValueIfPriced(row))}</td><td>${held && price(row.p, live)}</td>
+    ${changes(row, formatters)}<td class="s">${held && shareText(row.share)}</td>`;
 }
 
-function line(row: AssetRow, live: LiveView, sums: Sums, inside: AssetRowRenderer): Markup {
-  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatShareBarWidth(row.share)}">${inside(row.id, () => cells(row, live, sums))}</tr>`;
+function line(row: AssetRow, live: LiveView, formatters: Sums, renderRow: AssetRowRenderer): Markup {
+  return html`<tr data-asset="${row.id}" tabindex="0" style="--share:${formatShareBarWidth(row.share)}">${renderRow(row.id, () => cells(row, live, formatters))}</tr>`;
 }
 
 /**
  * Long amounts leave no room for tickers. By the returned classes the style sheet hides the share first, then the
  * quantity.
  */
-function written(worths: readonly number[], live: LiveView): { length: string; sums: Sums } {
-  const largest = conv(Math.max(0, ...worths), live) ?? 0;
+function written(values: readonly number[], live: LiveView): { length: string; sums: Sums } {
+  const largest = conv(Math.max(0, ...values), live) ?? 0;
   const length = largest >= 1e8 ? 'long longest' : largest >= 1e7 ? 'long' : '';
   return { length, sums: largest >= 1e11 ? inBillions(live) : inFull(live) };
 }
@@ -154,30 +154,30 @@ export function assetTable(
   live: LiveView,
   limit?: number | null,
   totals?: AssetTotals | null,
-  inside = renderRowImmediately,
+  renderRow = renderRowImmediately,
 ): Markup {
   const shown = limit ? rows.slice(0, limit) : rows;
-  const { length, sums } = written([...shown.map(({ v }) => v), totals?.v ?? 0], live);
+  const { length, sums: formatters } = written([...shown.map(({ v }) => v), totals?.v ?? 0], live);
   const foot =
     totals &&
     html`<tfoot><tr>
-    <td>${T('Итог')}</td><td class="q"></td><td class="v">${sums.worth(totals.v)}</td><td></td>${changes(totals, sums)}<td class="s">100%</td></tr></tfoot>`;
-  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => line(row, live, sums, inside))}</tbody>${foot}</table>`;
+    <td>${T('Итог')}</td><td class="q"></td><td class="v">${formatters.worth(totals.v)}</td><td></td>${changes(totals, formatters)}<td class="s">100%</td></tr></tfoot>`;
+  return html`<table class="tbl as-tbl ${length} ${totals && 'summed'}">${heads()}<tbody>${shown.map((row) => line(row, live, formatters, renderRow))}</tbody>${foot}</table>`;
 }
 
 /** All groups share one table, so that their columns line up. */
 export function groupedAssetTable(
   groups: readonly AssetGroup[],
   live: LiveView,
-  inside = renderRowImmediately,
+  renderRow = renderRowImmediately,
 ): Markup {
-  const { length, sums } = written(
+  const { length, sums: formatters } = written(
     groups.flatMap(({ rows }) => rows.map(({ v }) => v)),
     live,
   );
   const bodies = groups.map(
     ({ head: name, rows }) =>
-      html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => line(row, live, sums, inside))}</tbody>`,
+      html`<tbody><tr class="grp-r"><th colspan="9" scope="rowgroup">${name}</th></tr>${rows.map((row) => line(row, live, formatters, renderRow))}</tbody>`,
   );
   return html`<table class="tbl as-tbl ${length}">${heads()}${bodies}</table>`;
 }

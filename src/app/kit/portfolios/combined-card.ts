@@ -76,14 +76,14 @@ export function redraw(): void {
 }
 
 /** Handles the clicks on cards of combined portfolios on all screens. */
-export function handleCombinedCardClicks(choose: () => void): void {
+export function handleCombinedCardClicks(openMembersSheet: () => void): void {
   document.addEventListener('click', (event) => {
     const pressed = closestTarget(event, '[data-sumsync], [data-summembers], [data-sumopen]');
     if (!pressed) return;
     haptic();
     const { sumsync, sumopen } = pressed.dataset;
     if (sumopen !== undefined) open(sumopen);
-    else if (sumsync === undefined) choose();
+    else if (sumsync === undefined) openMembersSheet();
     else {
       runWhenLeader(() => {
         refresh();

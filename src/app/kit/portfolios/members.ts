@@ -20,8 +20,8 @@ import { closestTarget } from '../../../foundation/ui/click-delegation';
  * Checkbox rows for all portfolios that aren't combined ones themselves. `ownId` is the id of the portfolio that is
  * edited.
  */
-export function pickHtml(selected: readonly string[], own?: string): Markup {
-  const offered = list().filter(({ id, kind }) => kind !== 'sum' && id !== own);
+export function pickHtml(selected: readonly string[], ownId?: string): Markup {
+  const offered = list().filter(({ id, kind }) => kind !== 'sum' && id !== ownId);
   if (offered.length === 0) return html`<p class="hint">${T('Сначала создайте хотя бы два портфеля.')}</p>`;
   const choices = offered.map(
     (one) => html`<button type="button" class="row pf" role="checkbox"
@@ -39,16 +39,16 @@ export function toggleSelectedPortfolio(row: HTMLElement, selected: readonly str
   return off ? selected.filter((one) => one !== id) : [...selected, id];
 }
 
-async function save(id: string, selected: readonly string[], after?: () => void): Promise<void> {
+async function save(id: string, selected: readonly string[], onSaved?: () => void): Promise<void> {
   const changed = setMembers(id, selected);
   redraw();
-  after?.();
+  onSaved?.();
   if (!changed) toast(T('Не удалось сохранить портфель'), 'err');
   else if (await store.written()) toast(T('Состав сохранён'), 'ok');
 }
 
 /** Opens the sheet in which the members of a combined portfolio are selected. */
-export function membersSheet(id = current(), after?: () => void): ReturnType<typeof openSheet> | null {
+export function membersSheet(id = current(), onSaved?: () => void): ReturnType<typeof openSheet> | null {
   const doc = id === current() ? get() : readPortfolio(id);
   if (!isCombinedPortfolio(doc)) return null;
   // The selection may include deleted portfolios, which aren't listed.
@@ -67,7 +67,7 @@ export function membersSheet(id = current(), after?: () => void): ReturnType<typ
             return;
           }
           self.close();
-          runWhenLeader(() => save(id, selected, after));
+          runWhenLeader(() => save(id, selected, onSaved));
         },
       },
     ],

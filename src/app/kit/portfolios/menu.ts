@@ -57,7 +57,7 @@ async function askToDelete(sheet: Sheet, { id, name }: PortfolioEntry, after?: (
 }
 
 /** Opens the sheet of a portfolio. `onChanged` is called after it was renamed, deleted or opened. */
-export function menu(id: string, after?: () => void): void {
+export function menu(id: string, onChanged?: () => void): void {
   const shown = entry(id);
   if (!shown) return;
   const only = count() < 2;
@@ -75,11 +75,11 @@ export function menu(id: string, after?: () => void): void {
               text: T('Удалить'),
               cls: 'danger',
               icon: 'trash',
-              onClick: (sheet: Sheet) => void askToDelete(sheet, shown, after),
+              onClick: (sheet: Sheet) => void askToDelete(sheet, shown, onChanged),
             },
           ]),
       ...(shown.kind === 'sum'
-        ? [{ text: T('Состав'), icon: 'layers', onClick: () => void membersSheet(id, after) }]
+        ? [{ text: T('Состав'), icon: 'layers', onClick: () => void membersSheet(id, onChanged) }]
         : []),
       ...(id === current()
         ? []
@@ -89,11 +89,11 @@ export function menu(id: string, after?: () => void): void {
               icon: 'arrowR',
               onClick: (sheet: Sheet) => {
                 sheet.close();
-                open(id, after);
+                open(id, onChanged);
               },
             },
           ]),
-      { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: (sheet: Sheet) => save(sheet, id, after) },
+      { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: (sheet: Sheet) => save(sheet, id, onChanged) },
     ],
   });
 }

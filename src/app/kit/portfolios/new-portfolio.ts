@@ -67,9 +67,9 @@ interface Choice {
 
 function kindsMarkup(offered: readonly KindCard[], chosen: Choice): Markup {
   const card = ({ kind, icon: name, title, about }: KindCard): Markup => {
-    const isAway = kind === 'api' && !QZ.api?.supported();
-    return html`<button type="button" class="pf-kind" role="radio" aria-checked="${String(kind === chosen.kind)}" data-pfkind="${kind}" ${isAway && html`disabled`}>${icon(name)}
-      <span class="stretch"><b>${T(title)}</b><small>${T(isAway ? ONLY_IN_APPS : about)}</small></span></button>`;
+    const isUnavailable = kind === 'api' && !QZ.api?.supported();
+    return html`<button type="button" class="pf-kind" role="radio" aria-checked="${String(kind === chosen.kind)}" data-pfkind="${kind}" ${isUnavailable && html`disabled`}>${icon(name)}
+      <span class="stretch"><b>${T(title)}</b><small>${T(isUnavailable ? ONLY_IN_APPS : about)}</small></span></button>`;
   };
   return html`<div class="field"><span class="field-l">${T('Тип портфеля')}</span>
       <div class="pf-kinds" role="radiogroup" aria-label="${T('Тип портфеля')}">${offered.map(card)}</div></div>
@@ -124,7 +124,7 @@ function submit(sheet: Sheet, choice: Choice, after?: After): void {
 }
 
 /** Opens the sheet. `onCreated` gets the id of the new portfolio. */
-export function createDialog(after?: After): void {
+export function createDialog(onCreated?: After): void {
   const offered = KINDS.filter(({ kind }) => kind !== 'sum' || summable().length > 1);
   const choice: Choice = { kind: 'hand', members: summable() };
   const sheet = openSheet({
@@ -133,7 +133,7 @@ export function createDialog(after?: After): void {
       <div class="field"><span class="field-l">${T('Название')}<button type="button" class="help-btn" data-pfhelp aria-label="${T('Что это?')}">?</button></span>
         <span class="in"><input id="pf-new-name" autocomplete="off" aria-label="${T('Название')}" placeholder="${T('Например, «Долгосрок» или «Семейный»')}"></span></div>
       ${kindsMarkup(offered, choice)}</div>`,
-    buttons: [{ text: T('Создать'), cls: 'primary', icon: 'plus', onClick: (self) => submit(self, choice, after) }],
+    buttons: [{ text: T('Создать'), cls: 'primary', icon: 'plus', onClick: (self) => submit(self, choice, onCreated) }],
   });
   setTimeout(() => $('#pf-new-name', sheet.body)?.focus(), FOCUS_MS);
   sheet.body.addEventListener('click', (event) => {

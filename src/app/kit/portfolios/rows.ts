@@ -11,8 +11,8 @@ import './rows.css';
 import { relTime } from '../../../foundation/time/date-text';
 
 /** The name of the exchange or blockchain that fills the portfolio; empty for manual portfolios. */
-export function sourceLabel(one: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
-  return QZ.api?.pfLabel(one) ?? '';
+export function sourceLabel(portfolio: Pick<PortfolioEntry, 'ex' | 'chain'>): string {
+  return QZ.api?.pfLabel(portfolio) ?? '';
 }
 
 function valueOf({ id, usd }: PortfolioEntry): string | null {

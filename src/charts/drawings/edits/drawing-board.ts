@@ -111,7 +111,7 @@ export class DrawingBoard {
   }
 
   getTextMeasurer(): TextMeasurer {
-    const widthOf = (text: string, size: number): number => {
+    const measureWidth = (text: string, size: number): number => {
       const ctx = this.chart.canvas.getContext('2d');
       if (!ctx) return 0;
       ctx.save();
@@ -120,7 +120,7 @@ export class DrawingBoard {
       ctx.restore();
       return width;
     };
-    return { size: fontPx(), widthOf };
+    return { size: fontPx(), widthOf: measureWidth };
   }
 
   /**
@@ -128,19 +128,19 @@ export class DrawingBoard {
    * going. Drawings made during the replay stay visible. Without an argument the replay is over and all drawings are
    * visible.
    */
-  replay(reached = (): number => Infinity): void {
-    this.reached = reached;
-    const moments = drawings(this.key).map((drawing) => [drawing.id, getLastPointTime(drawing)] as const);
-    this.ahead = new Map(moments.filter(([, moment]) => moment >= reached()));
+  replay(getReplayTime = (): number => Infinity): void {
+    this.reached = getReplayTime;
+    const lastPointTimes = drawings(this.key).map((drawing) => [drawing.id, getLastPointTime(drawing)] as const);
+    this.ahead = new Map(lastPointTimes.filter(([, moment]) => moment >= getReplayTime()));
     if (this.sel && this.ahead.has(this.sel)) this.select(null);
   }
 
   /** The drawings that are visible on this timeframe. A dragged one has its current points. */
   visible(): Drawing[] {
     const { drag } = this;
-    const reached = this.reached();
+    const replayTime = this.reached();
     return drawings(this.key)
-      .filter(({ id }) => (this.ahead.get(id) ?? -Infinity) < reached)
+      .filter(({ id }) => (this.ahead.get(id) ?? -Infinity) < replayTime)
       .filter((drawing) => isShownOnTimeframe(drawing, this.chart.data?.tfMs))
       .map((drawing) => (drawing.id === drag?.id ? { ...drawing, ...drag.to } : drawing));
   }

@@ -64,8 +64,8 @@ export function clear(board: DrawingBoard): void {
 }
 
 /** Returns false if there is nothing to undo or redo. */
-export function undoOrRedo(board: DrawingBoard, way: 'undo' | 'redo'): boolean {
-  if (!board.history.go(way)) return false;
+export function undoOrRedo(board: DrawingBoard, direction: 'undo' | 'redo'): boolean {
+  if (!board.history.go(direction)) return false;
   board.cancelGesture();
   board.select(null);
   board.show();
@@ -73,8 +73,8 @@ export function undoOrRedo(board: DrawingBoard, way: 'undo' | 'redo'): boolean {
 }
 
 /** Undoes or redoes a change, and shows a hint if there is nothing to undo or redo. */
-export function undoOrRedoWithHint(board: DrawingBoard, way: 'undo' | 'redo'): void {
-  if (!undoOrRedo(board, way)) hint(way === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));
+export function undoOrRedoWithHint(board: DrawingBoard, direction: 'undo' | 'redo'): void {
+  if (!undoOrRedo(board, direction)) hint(direction === 'undo' ? T('Отменять нечего') : T('Повторять нечего'));
 }
 
 /**
@@ -83,9 +83,10 @@ export function undoOrRedoWithHint(board: DrawingBoard, way: 'undo' | 'redo'): v
 export function paste(board: DrawingBoard, original: Drawing | null): Drawing | null {
   if (!original) return null;
   const { lock: _, ...copy } = deepCopy(original);
-  const view = board.find(original.id) && board.view();
-  const aside = view && shiftDrawing(copy, 2, -0.04 * (view.layout.hi - view.layout.lo), view);
-  const pasted = keep(board, placed(board, { ...copy, ...aside, id: uid() }));
+  const coordinates = board.find(original.id) && board.view();
+  const shiftedPoints =
+    coordinates && shiftDrawing(copy, 2, -0.04 * (coordinates.layout.hi - coordinates.layout.lo), coordinates);
+  const pasted = keep(board, placed(board, { ...copy, ...shiftedPoints, id: uid() }));
   board.select(pasted.id);
   return pasted;
 }
@@ -106,9 +107,9 @@ export function restyle(board: DrawingBoard, id: string, patch: DrawingPatch): v
 }
 
 /** Changes a drawing if all new values are valid; otherwise changes nothing and returns false. */
-export function updateDrawing(board: DrawingBoard, id: string, given: DrawingPatch | null): boolean {
+export function updateDrawing(board: DrawingBoard, id: string, unchecked: DrawingPatch | null): boolean {
   const drawing = board.find(id);
-  const patch = drawing && given && checked(drawing, given, board.locked(drawing));
+  const patch = drawing && unchecked && checked(drawing, unchecked, board.locked(drawing));
   if (patch) restyle(board, id, patch);
   return Boolean(patch);
 }

@@ -11,16 +11,16 @@ import { DrawingBoard } from './drawing-board';
 export const KEY = 'aggregate:BTCUSDT';
 export const START = Date.UTC(2024, 0, 1);
 
-export function spot(day: number, v: number): TimePricePoint {
-  return { t: START + day * DAY, v };
+export function spot(day: number, price: number): TimePricePoint {
+  return { t: START + day * DAY, v: price };
 }
 
-export function place(day: number, v: number): Point {
-  return { x: 10 * day - 5, y: 500 - v };
+export function place(day: number, price: number): Point {
+  return { x: 10 * day - 5, y: 500 - price };
 }
 
-export function candle(t: number): Candle {
-  return { t, o: 240, h: 300, l: 200, c: 260 };
+export function candle(openTime: number): Candle {
+  return { t: openTime, o: 240, h: 300, l: 200, c: 260 };
 }
 
 export function openDiary(): Settings {

@@ -43,8 +43,8 @@ export class CandleTimeline {
   }
 
   /** Returns the time that is a number of candles later, in whole milliseconds. */
-  later(t: number, candles: number): number {
-    return this.candles.length === 0 ? t : Math.round(this.timeOf(this.idxOf(t) + candles));
+  later(t: number, count: number): number {
+    return this.candles.length === 0 ? t : Math.round(this.timeOf(this.idxOf(t) + count));
   }
 
   /** Returns the open time of the candle whose middle is nearest to this time on the screen. */
@@ -57,7 +57,7 @@ export class CandleTimeline {
     return this.openOf(t, (index) => Math.floor(index + 1e-6));
   }
 
-  private openOf(t: number, whole: (index: number) => number): number {
-    return this.candles.length === 0 ? t : Math.round(this.timeOf(whole(this.idxOf(t))));
+  private openOf(t: number, round: (index: number) => number): number {
+    return this.candles.length === 0 ? t : Math.round(this.timeOf(round(this.idxOf(t))));
   }
 }

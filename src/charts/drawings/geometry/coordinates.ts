@@ -62,16 +62,16 @@ export class DrawingCoordinates extends CandleTimeline {
   /**
    * Returns the time and price at a position, or the open, high, low or close of the candle there if it is near enough.
    */
-  snapToCandle(place: Point): TimePricePoint {
-    let spot = this.toData(place);
-    const candle = this.shown[Math.round(this.idxOf(spot.t))];
-    if (!candle) return spot;
-    const whole = this.chart.type === 'candles' && Number.isFinite(candle.h);
+  snapToCandle(position: Point): TimePricePoint {
+    let snapped = this.toData(position);
+    const candle = this.shown[Math.round(this.idxOf(snapped.t))];
+    if (!candle) return snapped;
+    const hasAllPrices = this.chart.type === 'candles' && Number.isFinite(candle.h);
     let nearest = MAGNET;
-    for (const v of whole ? [candle.o, candle.h, candle.l, candle.c] : [candle.c]) {
-      const away = Math.abs(this.layout.Y(v) - place.y);
-      if (away < nearest) [nearest, spot] = [away, { t: candle.t, v }];
+    for (const v of hasAllPrices ? [candle.o, candle.h, candle.l, candle.c] : [candle.c]) {
+      const distance = Math.abs(this.layout.Y(v) - position.y);
+      if (distance < nearest) [nearest, snapped] = [distance, { t: candle.t, v }];
     }
-    return spot;
+    return snapped;
   }
 }

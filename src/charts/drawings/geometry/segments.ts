@@ -16,8 +16,8 @@ export function gap(a: Point, b: Point): number {
 }
 
 /** Returns the point at a fraction of the way from a to b. */
-export function interpolatePoint(a: Point, b: Point, share = 0.5): Point {
-  return { x: a.x + (b.x - a.x) * share, y: a.y + (b.y - a.y) * share };
+export function interpolatePoint(a: Point, b: Point, fraction = 0.5): Point {
+  return { x: a.x + (b.x - a.x) * fraction, y: a.y + (b.y - a.y) * fraction };
 }
 
 export function toSegments(points: readonly Point[]): Segment[] {
@@ -26,8 +26,8 @@ export function toSegments(points: readonly Point[]): Segment[] {
 
 function gapToSegment(point: Point, [a, b]: Segment): number {
   const [dx, dy] = [b.x - a.x, b.y - a.y];
-  const share = ((point.x - a.x) * dx + (point.y - a.y) * dy) / (dx * dx + dy * dy || 1);
-  return gap(point, interpolatePoint(a, b, clamp(share, 0, 1)));
+  const fraction = ((point.x - a.x) * dx + (point.y - a.y) * dy) / (dx * dx + dy * dy || 1);
+  return gap(point, interpolatePoint(a, b, clamp(fraction, 0, 1)));
 }
 
 /** Returns the distance to the nearest segment of the polyline. */
@@ -73,21 +73,21 @@ export function isInPolygon({ x, y }: Point, points: readonly Point[]): boolean 
 
 /** Returns the part of the segment inside the box, or null (Liang–Barsky algorithm). */
 export function clipSegmentToBox([a, b]: Segment, box: Box): Segment | null {
-  let enters = 0;
-  let leaves = 1;
+  let entry = 0;
+  let exit = 1;
   const edges = [
     [a.x - b.x, a.x - box.left],
     [b.x - a.x, box.right - a.x],
     [a.y - b.y, a.y - box.top],
     [b.y - a.y, box.bottom - a.y],
   ] as const;
-  for (const [outward, room] of edges) {
-    if (outward < 0) enters = Math.max(enters, room / outward);
-    else if (outward > 0) leaves = Math.min(leaves, room / outward);
-    else if (room < 0) return null;
+  for (const [outward, distance] of edges) {
+    if (outward < 0) entry = Math.max(entry, distance / outward);
+    else if (outward > 0) exit = Math.min(exit, distance / outward);
+    else if (distance < 0) return null;
   }
-  if (enters > leaves) return null;
-  return [enters > 0 ? interpolatePoint(a, b, enters) : a, leaves < 1 ? interpolatePoint(a, b, leaves) : b];
+  if (entry > exit) return null;
+  return [entry > 0 ? interpolatePoint(a, b, entry) : a, exit < 1 ? interpolatePoint(a, b, exit) : b];
 }
 
 /** Returns a point on the ray from a through b that is far enough outside the plot. */

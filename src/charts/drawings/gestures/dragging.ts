@@ -15,25 +15,30 @@ const DOUBLE_TAP_MS = 420;
  * Updates the points of the dragged drawing. They are always computed from the stored drawing, so that rounding errors
  * don't add up.
  */
-export function dragDrawingTo(board: DrawingBoard, drag: DrawingDrag, view: DrawingCoordinates, place: Point): void {
+export function dragDrawingTo(
+  board: DrawingBoard,
+  drag: DrawingDrag,
+  coordinates: DrawingCoordinates,
+  pointer: Point,
+): void {
   const drawing = board.find(drag.id);
-  if (!drawing || (!drag.to && gap(drag.from, place) < TAP)) return;
-  const candles = view.indexAt(place.x) - view.idxOf(drag.under.t);
+  if (!drawing || (!drag.to && gap(drag.from, pointer) < TAP)) return;
+  const candles = coordinates.indexAt(pointer.x) - coordinates.idxOf(drag.under.t);
   if (drag.kind === 'none') drag.to = {};
-  else if (drag.handle) drag.to = drag.handle.put(getPointWithMagnet(view, place));
-  else drag.to = shiftDrawing(drawing, candles, view.toData(place).v - drag.under.v, view);
+  else if (drag.handle) drag.to = drag.handle.put(getPointWithMagnet(coordinates, pointer));
+  else drag.to = shiftDrawing(drawing, candles, coordinates.toData(pointer).v - drag.under.v, coordinates);
 }
 
 /** Stores the dragged drawing. Returns false if nothing has moved, which means that the press was a tap. */
-export function finishDrawingDrag(board: DrawingBoard, { id, kind, to }: DrawingDrag): boolean {
+export function finishDrawingDrag(board: DrawingBoard, { id, kind, to: movedPoints }: DrawingDrag): boolean {
   board.drag = null;
-  if (to && kind !== 'none') restyle(board, id, to);
-  return to !== null;
+  if (movedPoints && kind !== 'none') restyle(board, id, movedPoints);
+  return movedPoints !== null;
 }
 
 /** Whether this is the second of two quick taps on a drawing. */
 export function isDoubleTap(board: DrawingBoard, id: string): boolean {
-  const twice = board.lastTap?.id === id && Date.now() - board.lastTap.at < DOUBLE_TAP_MS;
-  board.lastTap = twice ? null : { id, at: Date.now() };
-  return twice;
+  const isSecondTap = board.lastTap?.id === id && Date.now() - board.lastTap.at < DOUBLE_TAP_MS;
+  board.lastTap = isSecondTap ? null : { id, at: Date.now() };
+  return isSecondTap;
 }

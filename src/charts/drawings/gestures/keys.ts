@@ -49,10 +49,10 @@ function pasteNext(board: DrawingBoard): void {
 
 /** Returns the action of a key, or null if the key isn't a shortcut for drawings. */
 function actionOf(board: DrawingBoard, event: Key): (() => void) | null {
-  const picked = board.selected();
+  const selected = board.selected();
   const ctrl = event.ctrlKey || event.metaKey;
   const letter = letterOf(event);
-  if (event.key === 'Delete' || event.key === 'Backspace') return picked && (() => remove(board, picked.id));
+  if (event.key === 'Delete' || event.key === 'Backspace') return selected && (() => remove(board, selected.id));
   if (event.altKey) {
     const tool = HOTTOOLS[letter];
     return tool && !ctrl && !event.shiftKey ? () => board.setTool(tool) : null;
@@ -61,9 +61,9 @@ function actionOf(board: DrawingBoard, event: Key): (() => void) | null {
   if (letter === 'KeyY' || (letter === 'KeyZ' && event.shiftKey)) return () => undoOrRedoWithHint(board, 'redo');
   if (letter === 'KeyZ') return () => undoOrRedoWithHint(board, 'undo');
   if (event.shiftKey) return null;
-  if (letter === 'KeyC' && picked && !String(getSelection() ?? '')) return () => copy(picked);
+  if (letter === 'KeyC' && selected && !String(getSelection() ?? '')) return () => copy(selected);
   if (letter === 'KeyV' && drawingClipboard.drawing) return () => pasteNext(board);
-  return letter === 'KeyD' && picked ? () => duplicate(board, picked.id) : null;
+  return letter === 'KeyD' && selected ? () => duplicate(board, selected.id) : null;
 }
 
 /** Whether the key belongs to a text field, an open menu or a sheet above the chart. */

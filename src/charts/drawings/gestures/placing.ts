@@ -21,8 +21,8 @@ const STROKE_STEP = 3;
 const SHORTEST_STROKE = 10;
 
 /** Returns the time and price at the pointer. If the magnet is on, it snaps to a price of the candle. */
-export function getPointWithMagnet(view: DrawingCoordinates, place: Point): TimePricePoint {
-  return flag('magnet') ? view.snapToCandle(place) : view.toData(place);
+export function getPointWithMagnet(coordinates: DrawingCoordinates, pointer: Point): TimePricePoint {
+  return flag('magnet') ? coordinates.snapToCandle(pointer) : coordinates.toData(pointer);
 }
 
 async function placeText(board: DrawingBoard, a: TimePricePoint): Promise<void> {
@@ -31,50 +31,55 @@ async function placeText(board: DrawingBoard, a: TimePricePoint): Promise<void> 
 }
 
 /** Moves the point that is being placed to the pointer. */
-export function moveDraftPoint(draft: DrawingDraft, view: DrawingCoordinates, place: Point): void {
+export function moveDraftPoint(draft: DrawingDraft, coordinates: DrawingCoordinates, pointer: Point): void {
   if (draft.pts) {
-    if (gap(draft.from, place) < STROKE_STEP) return;
-    draft.pts.push(view.toData(place));
-    draft.from = place;
+    if (gap(draft.from, pointer) < STROKE_STEP) return;
+    draft.pts.push(coordinates.toData(pointer));
+    draft.from = pointer;
     return;
   }
-  draft.moved ||= gap(draft.from, place) >= CLICK;
-  const spot = getPointWithMagnet(view, place);
-  if (draft.stage === 2) draft.off = getChannelWidthAt(draft, spot, view);
-  else draft.b = spot;
+  draft.moved ||= gap(draft.from, pointer) >= CLICK;
+  const point = getPointWithMagnet(coordinates, pointer);
+  if (draft.stage === 2) draft.off = getChannelWidthAt(draft, point, coordinates);
+  else draft.b = point;
 }
 
-export function pressWithTool(board: DrawingBoard, view: DrawingCoordinates, type: ToolId, place: Point): void {
-  const a = getPointWithMagnet(view, place);
+export function pressWithTool(
+  board: DrawingBoard,
+  coordinates: DrawingCoordinates,
+  type: ToolId,
+  pointer: Point,
+): void {
+  const a = getPointWithMagnet(coordinates, pointer);
   const { pts } = DEF[type];
-  if (board.draft?.armed) moveDraftPoint(board.draft, view, place);
+  if (board.draft?.armed) moveDraftPoint(board.draft, coordinates, pointer);
   else if (type === 'text') void placeText(board, a);
-  else if (pts === 1) add(board, { type, a: { t: view.getNearestCandleOpen(a.t), v: a.v } });
+  else if (pts === 1) add(board, { type, a: { t: coordinates.getNearestCandleOpen(a.t), v: a.v } });
   else {
-    const points = pts === 'path' ? { pts: [view.toData(place)] } : { a, b: a };
-    board.draft = { type, ...points, from: place, stage: 1, moved: false, armed: false };
+    const points = pts === 'path' ? { pts: [coordinates.toData(pointer)] } : { a, b: a };
+    board.draft = { type, ...points, from: pointer, stage: 1, moved: false, armed: false };
   }
 }
 
-function endStroke(board: DrawingBoard, view: DrawingCoordinates, pts: TimePricePoint[]): void {
+function endStroke(board: DrawingBoard, coordinates: DrawingCoordinates, pts: TimePricePoint[]): void {
   board.draft = null;
-  const length = sum(toSegments(pts.map((spot) => view.toScreen(spot))), (piece) => gap(...piece));
+  const length = sum(toSegments(pts.map((point) => coordinates.toScreen(point))), (piece) => gap(...piece));
   if (length >= SHORTEST_STROKE) add(board, { type: 'brush', pts: thinOutPoints(pts) });
 }
 
 export function finishDraftPoint(
   board: DrawingBoard,
   draft: DrawingDraft,
-  view: DrawingCoordinates,
-  place: Point,
+  coordinates: DrawingCoordinates,
+  pointer: Point,
 ): void {
-  if (draft.pts) return endStroke(board, view, draft.pts);
-  const clicked = !draft.armed && !draft.moved;
-  moveDraftPoint(draft, view, place);
+  if (draft.pts) return endStroke(board, coordinates, draft.pts);
+  const wasClick = !draft.armed && !draft.moved;
+  moveDraftPoint(draft, coordinates, pointer);
   draft.armed = true;
   const { type, stage, off } = draft;
   const [a, b] = ends(draft);
-  if (stage === 1 && (clicked || gap(view.toScreen(a), view.toScreen(b)) < SAME_POINT)) return;
+  if (stage === 1 && (wasClick || gap(coordinates.toScreen(a), coordinates.toScreen(b)) < SAME_POINT)) return;
   if (stage === 1 && DEF[type].pts === 3) {
     draft.stage = 2;
     draft.off = 0;

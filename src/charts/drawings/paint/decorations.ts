@@ -40,10 +40,10 @@ export function paintBell(ctx: CanvasRenderingContext2D, [from, to]: Segment, co
   ctx.restore();
 }
 
-export function paintSelectionFrame(ctx: CanvasRenderingContext2D, box: Box, color: string, picked: boolean): void {
+export function paintSelectionFrame(ctx: CanvasRenderingContext2D, box: Box, color: string, isSelected: boolean): void {
   ctx.setLineDash([3, 3]);
   ctx.lineWidth = 1;
-  ctx.strokeStyle = hexA(color, picked ? 0.9 : 0.5);
+  ctx.strokeStyle = hexA(color, isSelected ? 0.9 : 0.5);
   ctx.strokeRect(
     alignToPixel(box.left),
     alignToPixel(box.top),
@@ -55,10 +55,10 @@ export function paintSelectionFrame(ctx: CanvasRenderingContext2D, box: Box, col
 
 export function paintHandleDot(
   ctx: CanvasRenderingContext2D,
-  at: Point,
+  position: Point,
   color: string,
-  ground: string,
-  picked: boolean,
+  fillColor: string,
+  isSelected: boolean,
 ): void {
-  dot(ctx, at.x, at.y, picked ? 5 : 4, ground, { color, width: picked ? 2 : 1.5 });
+  dot(ctx, position.x, position.y, isSelected ? 5 : 4, fillColor, { color, width: isSelected ? 2 : 1.5 });
 }

@@ -21,24 +21,33 @@ interface Easel {
   lettering: TextMeasurer;
 }
 
-function paintDrawing({ ctx, view, lettering }: Easel, drawing: Sketch, bell: boolean): void {
+function paintDrawing(
+  { ctx, view: coordinates, lettering: textMeasurer }: Easel,
+  drawing: Sketch,
+  hasAlert: boolean,
+): void {
   const style = styleOf(drawing);
-  const { shapes, spine } = createFigure(drawing, view, lettering);
-  const seen = spine && clipSegmentToBox(spine, view.plot);
+  const { shapes, spine: labelLine } = createFigure(drawing, coordinates, textMeasurer);
+  const visibleSpine = labelLine && clipSegmentToBox(labelLine, coordinates.plot);
   ctx.save();
   ctx.globalAlpha *= style.opacity;
-  for (const shape of shapes) paintShape(ctx, shape, style, view.plot);
-  if (seen && drawing.text && drawing.showText !== false) paintLabel(ctx, drawing.text, seen, style);
+  for (const shape of shapes) paintShape(ctx, shape, style, coordinates.plot);
+  if (visibleSpine && drawing.text && drawing.showText !== false) paintLabel(ctx, drawing.text, visibleSpine, style);
   ctx.restore();
-  if (seen && bell) paintBell(ctx, seen, style.color, view.plot);
+  if (visibleSpine && hasAlert) paintBell(ctx, visibleSpine, style.color, coordinates.plot);
 }
 
-function paintMarks({ ctx, view, lettering }: Easel, drawing: Sketch, picked: boolean): void {
+function paintMarks(
+  { ctx, view: coordinates, lettering: textMeasurer }: Easel,
+  drawing: Sketch,
+  isSelected: boolean,
+): void {
   const { color } = styleOf(drawing);
-  const { frame, dots } = createFigure(drawing, view, lettering);
-  if (frame) return paintSelectionFrame(ctx, frame, color, picked);
-  const places = dots ?? DEF[drawing.type].handles(drawing, view).map(({ spot }) => view.toScreen(spot));
-  for (const place of places) paintHandleDot(ctx, place, color, theme().bg, picked);
+  const { frame, dots } = createFigure(drawing, coordinates, textMeasurer);
+  if (frame) return paintSelectionFrame(ctx, frame, color, isSelected);
+  const places =
+    dots ?? DEF[drawing.type].handles(drawing, coordinates).map(({ spot: point }) => coordinates.toScreen(point));
+  for (const place of places) paintHandleDot(ctx, place, color, theme().bg, isSelected);
 }
 
 /** Returns the unfinished drawing as it is painted. A channel is a single line until its width is being set. */
@@ -50,19 +59,19 @@ function sketchOf(draft: DrawingDraft): Sketch {
 export function paintDrawings(board: DrawingBoard, ctx: CanvasRenderingContext2D, layout: ChartLayout): void {
   const shown = flag('hide') ? [] : board.visible();
   if (shown.length === 0 && !board.draft) return;
-  const easel = { ctx, view: new DrawingCoordinates(board.chart, layout), lettering: board.getTextMeasurer() };
+  const context = { ctx, view: new DrawingCoordinates(board.chart, layout), lettering: board.getTextMeasurer() };
   ctx.save();
   ctx.lineCap = 'round';
   ctx.lineJoin = 'round';
-  for (const drawing of shown) paintDrawing(easel, drawing, alertOf(board, drawing.id) !== null);
+  for (const drawing of shown) paintDrawing(context, drawing, alertOf(board, drawing.id) !== null);
   for (const id of new Set([board.hover, board.sel])) {
     const marked = shown.find((drawing) => drawing.id === id);
-    if (marked) paintMarks(easel, marked, id === board.sel);
+    if (marked) paintMarks(context, marked, id === board.sel);
   }
   if (board.draft) {
     const sketch = sketchOf(board.draft);
-    paintDrawing(easel, sketch, false);
-    paintMarks(easel, sketch, true);
+    paintDrawing(context, sketch, false);
+    paintMarks(context, sketch, true);
   }
   ctx.restore();
 }

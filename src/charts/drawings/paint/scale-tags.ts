@@ -25,12 +25,16 @@ const APART = 15;
 /** Returns the labels of the selected drawing first, because earlier ones take precedence where labels overlap. */
 export function getDrawingTags(board: DrawingBoard, layout: ChartLayout): ScaleTag[] {
   if (flag('hide')) return [];
-  const view = new DrawingCoordinates(board.chart, layout);
-  const beside = createTagShifter(board.chart.points(), layout);
+  const coordinates = new DrawingCoordinates(board.chart, layout);
+  const shiftFromPriceTag = createTagShifter(board.chart.points(), layout);
   const tagsOf = (drawing: Drawing): ScaleTag[] =>
     DEF[drawing.type]
-      .handles(drawing, view)
-      .map(({ spot }) => ({ v: spot.v, color: styleOf(drawing).color, y: beside(layout.Y(spot.v)) }));
+      .handles(drawing, coordinates)
+      .map(({ spot: point }) => ({
+        v: point.v,
+        color: styleOf(drawing).color,
+        y: shiftFromPriceTag(layout.Y(point.v)),
+      }));
   const shown = board.visible();
   return [
     ...shown.filter(({ id, type }) => id === board.sel && DEF[type].ignores !== 'v'),
@@ -40,14 +44,14 @@ export function getDrawingTags(board: DrawingBoard, layout: ChartLayout): ScaleT
 
 /** Returns the labels that are in view. Of two that would overlap, the earlier one stays. */
 export function dropOverlappingTags(tags: readonly ScaleTag[], { Y, padT, plotH }: ChartLayout): ScaleTag[] {
-  const kept: ScaleTag[] = [];
+  const visibleTags: ScaleTag[] = [];
   const yOf = ({ v, y }: ScaleTag): number => y ?? Y(v);
   for (const tag of tags) {
     const y = yOf(tag);
-    if (y >= padT + 2 && y <= padT + plotH - 2 && kept.every((other) => Math.abs(yOf(other) - y) >= APART))
-      kept.push(tag);
+    if (y >= padT + 2 && y <= padT + plotH - 2 && visibleTags.every((other) => Math.abs(yOf(other) - y) >= APART))
+      visibleTags.push(tag);
   }
-  return kept;
+  return visibleTags;
 }
 
 /** Paints the labels and returns their vertical centres. */
@@ -57,18 +61,18 @@ export function paintScaleTags(
   label: ValueFormatter,
   tags: readonly ScaleTag[],
 ): number[] {
-  const placed = dropOverlappingTags(tags, layout).map(({ v, color, y = layout.Y(v) }) => ({ v, color, y }));
+  const visibleTags = dropOverlappingTags(tags, layout).map(({ v, color, y = layout.Y(v) }) => ({ v, color, y }));
   const left = layout.padL + layout.plotW + 2;
-  const room = layout.padR - 12;
+  const maxTextWidth = layout.padR - 12;
   ctx.save();
   ctx.font = getChartFont(600);
-  for (const { v, color, y } of placed) {
+  for (const { v, color, y } of visibleTags) {
     const text = label(v);
-    roundRect(ctx, left, y - 9, Math.min(room, ctx.measureText(text).width) + 10, 18, 4);
+    roundRect(ctx, left, y - 9, Math.min(maxTextWidth, ctx.measureText(text).width) + 10, 18, 4);
     ctx.fillStyle = color;
     ctx.fill();
-    write(ctx, text, left + 5, y + 0.5, getContrastTextColor(color), room);
+    write(ctx, text, left + 5, y + 0.5, getContrastTextColor(color), maxTextWidth);
   }
   ctx.restore();
-  return placed.map(({ y }) => y);
+  return visibleTags.map(({ y }) => y);
 }

@@ -13,16 +13,16 @@ import type { Shape } from '../tools/tool';
  * which is slow for long lines.
  */
 function stroke(ctx: CanvasRenderingContext2D, points: readonly Point[], plot: Box): void {
-  const near = expandBox(plot, 8);
-  let reached: Point | null = null;
+  const strokeArea = expandBox(plot, 8);
+  let end: Point | null = null;
   ctx.beginPath();
   for (const segment of toSegments(points)) {
-    const part = clipSegmentToBox(segment, near);
+    const part = clipSegmentToBox(segment, strokeArea);
     if (!part) continue;
     const [from, to] = part;
-    if (from !== reached) ctx.moveTo(from.x, from.y);
+    if (from !== end) ctx.moveTo(from.x, from.y);
     ctx.lineTo(to.x, to.y);
-    reached = to;
+    end = to;
   }
   ctx.stroke();
 }

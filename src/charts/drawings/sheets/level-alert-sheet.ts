@@ -44,21 +44,21 @@ export function levelAlertSheet(
   }
   const now = priceNow(last, board.chart.data?.tfMs, asset);
 
-  const make = (value: number): void => {
+  const createAlert = (value: number): void => {
     if (!asset) {
       const level = addLevelAlert(board, value);
       if (level) toastAlertAdded(level);
       return;
     }
     const cond = value >= now ? 'above' : 'below';
-    const told = T('Оповещение: цена {c} {v}', { c: cond === 'above' ? '≥' : '≤', v: (fmt ?? num)(value) });
-    QZ.alerts?.saveRule(null, { type: 'price', asset, cond, value, repeat: 'once' }, { done: told });
+    const message = T('Оповещение: цена {c} {v}', { c: cond === 'above' ? '≥' : '≤', v: (fmt ?? num)(value) });
+    QZ.alerts?.saveRule(null, { type: 'price', asset, cond, value, repeat: 'once' }, { done: message });
   };
-  const create = (): void => {
+  const submit = (): void => {
     const value = parseNum(input?.value);
     if (!(value > 0)) return setText($('.cd-error', handle.body), T('Введите цену больше нуля'));
     handle.close();
-    make(value);
+    createAlert(value);
     done?.();
   };
 
@@ -75,7 +75,7 @@ export function levelAlertSheet(
     body: html`${help}${renderPriceField('price', label, last.c)}<p class="form-error cd-error" role="alert"></p>`,
     buttons: [
       { text: T('Отмена'), onClick: (self) => self.close() },
-      { text: T('Создать'), cls: 'primary', onClick: create },
+      { text: T('Создать'), cls: 'primary', onClick: submit },
     ],
     onOpen: () => input?.focus(),
   });

@@ -31,16 +31,16 @@ export function getEditablePoints(drawing: Drawing): TimePricePoint[] {
   return pts === 'path' ? (drawing.pts ?? []) : ends(drawing).slice(0, pts);
 }
 
-function choice(name: string, label: string, options: readonly StyleOption[], chosen: number | undefined): Markup {
+function choice(name: string, label: string, options: readonly StyleOption[], selected: number | undefined): Markup {
   const items = options.map(
-    ([value, text]) => html`<option value="${value}" ${value === chosen && 'selected'}>${text}</option>`,
+    ([value, text]) => html`<option value="${value}" ${value === selected && 'selected'}>${text}</option>`,
   );
   return html`<label class="field"><span class="field-l">${label}</span>
     <span class="in"><select name="${name}">${items}</select>${icon('chevD')}</span></label>`;
 }
 
-function switchLine(name: string, label: string, on: boolean): Markup {
-  return html`<label class="set"><span>${label}</span>${toggle(on, `cd-${name}`, label)}</label>`;
+function switchLine(name: string, label: string, isOn: boolean): Markup {
+  return html`<label class="set"><span>${label}</span>${toggle(isOn, `cd-${name}`, label)}</label>`;
 }
 
 function stylePanel(drawing: Drawing): Markup {
@@ -68,13 +68,13 @@ function timeField(name: string, t: number): Markup {
     <span class="in"><input type="datetime-local" name="${name}" step="1" required max="9999-12-31T23:59:59" value="${new Date(t).toISOString().slice(0, 19)}">${icon('calendar')}</span></label>`;
 }
 
-function pointsPanel(drawing: Drawing, locked: boolean): Markup {
-  const { ignores, pts } = DEF[drawing.type];
+function pointsPanel(drawing: Drawing, isLocked: boolean): Markup {
+  const { ignores: ignoredCoordinate, pts } = DEF[drawing.type];
   const group = ({ t, v }: TimePricePoint, at: number): Markup =>
     html`<div class="cd-point" role="group" aria-label="#${at + 1}"><b class="num">#${at + 1}</b>
-      ${ignores !== 'v' && renderPriceField(`v${at}`, T('Цена'), v)}${ignores !== 't' && timeField(`t${at}`, t)}</div>`;
-  return html`${locked && html`<p class="warnbox">${icon('lock')}${T('Разблокируйте рисунок, чтобы изменить координаты')}</p>`}
-    <fieldset ${locked && 'disabled'}>
+      ${ignoredCoordinate !== 'v' && renderPriceField(`v${at}`, T('Цена'), v)}${ignoredCoordinate !== 't' && timeField(`t${at}`, t)}</div>`;
+  return html`${isLocked && html`<p class="warnbox">${icon('lock')}${T('Разблокируйте рисунок, чтобы изменить координаты')}</p>`}
+    <fieldset ${isLocked && 'disabled'}>
       ${getEditablePoints(drawing).map(group)}
       ${pts === 3 && renderPriceField('off', T('Ширина канала (цена)'), getChannelWidth(drawing))}
     </fieldset>`;
@@ -88,11 +88,11 @@ function visibilityPanel({ minTf, maxTf, showText }: Drawing): Markup {
 }
 
 /** Renders the settings of a drawing. `hasAlert` is null for a drawing that can't have an alert. */
-export function renderDrawingSettings(drawing: Drawing, locked: boolean, alert: boolean | null): Markup {
+export function renderDrawingSettings(drawing: Drawing, isLocked: boolean, hasAlert: boolean | null): Markup {
   const tabs = [
     [T('Стиль'), stylePanel(drawing)],
     [T('Текст'), textPanel(drawing)],
-    [T('Координаты'), pointsPanel(drawing, locked)],
+    [T('Координаты'), pointsPanel(drawing, isLocked)],
     [T('Видимость'), visibilityPanel(drawing)],
   ] as const;
   const heads = tabs.map(([name]) => html`<button type="button" role="tab">${name}</button>`);
@@ -101,6 +101,6 @@ export function renderDrawingSettings(drawing: Drawing, locked: boolean, alert: 
   );
   return html`<div class="seg full" role="tablist">${heads}</div>
     <div class="cd-panels">${panels}</div>
-    ${alert !== null && switchLine('alert', T('Оповещение при пересечении цены'), alert)}
+    ${hasAlert !== null && switchLine('alert', T('Оповещение при пересечении цены'), hasAlert)}
     <p class="form-error cd-error" role="alert" hidden></p>`;
 }

@@ -27,12 +27,12 @@ const openOf = new WeakMap<DrawingBoard, Sheet>();
 
 function editedPoints(drawing: Drawing, edited: Edited): DrawingPoints {
   const stored = getEditablePoints(drawing);
-  const spots = stored.map(({ t, v }, at) => {
+  const points = stored.map(({ t, v }, at) => {
     const [time, price] = [edited.get(`t${at}`), edited.get(`v${at}`)];
     return { t: time === undefined ? t : Date.parse(`${time}Z`), v: price === undefined ? v : parseNum(price) };
   });
   if (![...edited.keys()].some((name) => /^[tv]\d/.test(name))) return {};
-  return drawing.type === 'brush' ? { pts: spots } : { a: spots[0], b: spots[1] };
+  return drawing.type === 'brush' ? { pts: points } : { a: points[0], b: points[1] };
 }
 
 function patchOf(drawing: Drawing, edited: Edited): DrawingPatch {
@@ -119,9 +119,9 @@ export function editDrawing(board: DrawingBoard, id: string): Sheet | null {
   if (open && !open.closed) return open;
   const opened = board.find(id);
   if (!opened) return null;
-  const alertWas = supportsAlert(opened.type) ? alertOf(board, id) !== null : null;
+  const hadAlert = supportsAlert(opened.type) ? alertOf(board, id) !== null : null;
 
-  const accept = (): void => {
+  const submit = (): void => {
     const edited = form.edited();
     if (!edited) return;
     const drawing = board.find(id);
@@ -130,17 +130,17 @@ export function editDrawing(board: DrawingBoard, id: string): Sheet | null {
     const patch = { ...patchOf(drawing, edited), ...(showText !== (opened.showText !== false) && { showText }) };
     if (!updateDrawing(board, id, patch)) return form.refuse();
     // The alert may have fired while the sheet was open, so it changes only if the user has moved the switch.
-    const alert = form.switchedOn('alert') ?? null;
-    if (alert !== alertWas && alert !== (alertOf(board, id) !== null)) toggleAlert(board, id);
+    const wantsAlert = form.switchedOn('alert') ?? null;
+    if (wantsAlert !== hadAlert && wantsAlert !== (alertOf(board, id) !== null)) toggleAlert(board, id);
     handle.close();
   };
   const handle = openSheet({
     title: T(DEF[opened.type].name),
     cls: 'cd-sheet',
-    body: renderDrawingSettings(opened, board.locked(opened), alertWas),
+    body: renderDrawingSettings(opened, board.locked(opened), hadAlert),
     buttons: [
       { text: T('Отмена'), onClick: (self) => self.close() },
-      { text: T('ОК'), cls: 'primary', onClick: accept },
+      { text: T('ОК'), cls: 'primary', onClick: submit },
     ],
   });
   const form = new SettingsForm(handle.body, opened);

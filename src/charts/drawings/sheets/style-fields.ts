@@ -14,14 +14,14 @@ export function getDashOptions(): StyleOption[] {
   return [T('Сплошная'), T('Штрих'), T('Точки')].map((label, dash) => [dash, label]);
 }
 
-export function palette(name: string, chosen: string): Markup {
+export function palette(name: string, selected: string): Markup {
   const swatch = (color: string): Markup => {
-    const on = color === chosen.toUpperCase();
+    const on = color === selected.toUpperCase();
     return html`<button type="button" class="cd-swatch ${on && 'on'}" data-swatch="${color}" title="${color}" aria-pressed="${String(on)}" style="--swatch:${color}"></button>`;
   };
   return html`<div class="cd-palette">
     <div class="cd-swatches" role="group">${COLORS.map(swatch)}</div>
-    <label class="cd-own">${T('Свой цвет')}<input type="color" name="${name}" value="${chosen.toLowerCase()}"></label>
+    <label class="cd-own">${T('Свой цвет')}<input type="color" name="${name}" value="${selected.toLowerCase()}"></label>
   </div>`;
 }
 

@@ -4,7 +4,7 @@ import { $$ } from '../../../foundation/ui/elements';
  * Makes the tabs under `root` work and opens the first one. Returns a function that opens the tab which contains an
  * element.
  */
-export function bindTabs(root: HTMLElement): (inside: Element) => void {
+export function bindTabs(root: HTMLElement): (element: Element) => void {
   const tabs = $$('[role="tab"]', root);
   const panels = $$('[role="tabpanel"]', root);
   const open = (shown: number): void => {
@@ -33,5 +33,5 @@ export function bindTabs(root: HTMLElement): (inside: Element) => void {
     });
   });
   open(0);
-  return (inside) => open(panels.findIndex((panel) => panel.contains(inside)));
+  return (element) => open(panels.findIndex((panel) => panel.contains(element)));
 }

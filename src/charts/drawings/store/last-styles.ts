@@ -3,9 +3,9 @@ import { ensureSettingsRecord, readSettingsRecord } from '../../model/settings';
 import type { StoredStyle, Sketch, ToolId } from '../tools/drawing';
 import { isColor, STYLE_FIELDS, styleOf } from '../tools/style';
 
-export function getLastStyle(type: ToolId): StoredStyle {
-  const kept = readSettingsRecord(type, readSettingsRecord('styles', readSettingsRecord('chartKit')));
-  return Object.fromEntries(STYLE_FIELDS.flatMap((field) => (kept[field] == null ? [] : [[field, kept[field]]])));
+export function getLastStyle(tool: ToolId): StoredStyle {
+  const stored = readSettingsRecord(tool, readSettingsRecord('styles', readSettingsRecord('chartKit')));
+  return Object.fromEntries(STYLE_FIELDS.flatMap((field) => (stored[field] == null ? [] : [[field, stored[field]]])));
 }
 
 /**

@@ -6,9 +6,9 @@ import { DASHES, isColor, TEXT_SIZES, WIDTHS } from '../tools/style';
 type Check = (value: unknown) => boolean;
 
 const within =
-  (least: number, most: number): Check =>
+  (min: number, max: number): Check =>
   (value) =>
-    isNumber(value) && value >= least && value <= most;
+    isNumber(value) && value >= min && value <= max;
 
 const CHECKS: Readonly<Record<keyof DrawingPatch, Check>> = {
   a: isTimePricePoint,
@@ -29,14 +29,14 @@ const CHECKS: Readonly<Record<keyof DrawingPatch, Check>> = {
 };
 
 /** Returns a clean copy of the change, or null if one of its values is invalid. */
-export function checked(drawing: Drawing, given: DrawingPatch, locked: boolean): DrawingPatch | null {
-  const fields = Object.entries(CHECKS).flatMap(([name, holds]) => {
-    const value = given[name as keyof DrawingPatch];
-    return value === undefined ? [] : [{ name, value, good: holds(value) }];
+export function checked(drawing: Drawing, requested: DrawingPatch, isLocked: boolean): DrawingPatch | null {
+  const fields = Object.entries(CHECKS).flatMap(([name, isValid]) => {
+    const value = requested[name as keyof DrawingPatch];
+    return value === undefined ? [] : [{ name, value, good: isValid(value) }];
   });
   if (!fields.every(({ good }) => good)) return null;
   const patch: DrawingPatch = Object.fromEntries(fields.map(({ name, value }) => [name, structuredClone(value)]));
-  if (locked && (patch.a ?? patch.b ?? patch.pts ?? patch.off) !== undefined) return null;
+  if (isLocked && (patch.a ?? patch.b ?? patch.pts ?? patch.off) !== undefined) return null;
   if (patch.text !== undefined) patch.text = cleanLabelText(patch.text);
   if (drawing.type === 'text' && patch.text === '') return null;
   const { minTf = 0, maxTf = 0 } = { ...drawing, ...patch };

@@ -30,38 +30,40 @@ export function isValidDrawing(entry: unknown): entry is Drawing {
 }
 
 /** Returns the stored list with its invalid entries. */
-export function getStoredDrawings(key: string): readonly unknown[] {
-  const list = readSettingsRecord('chartDraw')[key];
+export function getStoredDrawings(instrumentKey: string): readonly unknown[] {
+  const list = readSettingsRecord('chartDraw')[instrumentKey];
   return Array.isArray(list) ? list : [];
 }
 
 /** Returns the valid drawings of an instrument, the oldest first. */
-export function drawings(key: string): Drawing[] {
-  return getStoredDrawings(key).filter(isValidDrawing);
+export function drawings(instrumentKey: string): Drawing[] {
+  return getStoredDrawings(instrumentKey).filter(isValidDrawing);
 }
 
-export function findDrawing(key: string, id: string | null | undefined): Drawing | null {
-  return getStoredDrawings(key).find((entry): entry is Drawing => isValidDrawing(entry) && entry.id === id) ?? null;
+export function findDrawing(instrumentKey: string, id: string | null | undefined): Drawing | null {
+  return (
+    getStoredDrawings(instrumentKey).find((entry): entry is Drawing => isValidDrawing(entry) && entry.id === id) ?? null
+  );
 }
 
 /** Stores the drawings of an instrument. If there are too many, the oldest are removed. */
-export function setDrawings(key: string, list: readonly unknown[]): void {
-  if (list.length > 0) storeForInstrument('chartDraw', key, list.slice(-MAX_DRAW));
-  else delete ensureSettingsRecord('chartDraw')[key];
+export function setDrawings(instrumentKey: string, list: readonly unknown[]): void {
+  if (list.length > 0) storeForInstrument('chartDraw', instrumentKey, list.slice(-MAX_DRAW));
+  else delete ensureSettingsRecord('chartDraw')[instrumentKey];
   save();
-  emit(CHANGED, key);
+  emit(CHANGED, instrumentKey);
 }
 
 /** Calls the listener when an instrument's drawings change. Returns a function that unsubscribes it. */
-export function onDrawingsChange(key: string, listener: () => void): () => void {
+export function onDrawingsChange(instrumentKey: string, listener: () => void): () => void {
   return on(CHANGED, (changed) => {
-    if (changed === key) listener();
+    if (changed === instrumentKey) listener();
   });
 }
 
 /** Whether a drawing is visible on a chart with this length of candles. If the length is unknown, all drawings are. */
-export function isShownOnTimeframe({ minTf, maxTf }: Drawing, tfMs: number | null | undefined): boolean {
-  if (!tfMs) return true;
-  const length = tfMs >= 28 * DAY && tfMs <= 31 * DAY ? MONTH : tfMs;
+export function isShownOnTimeframe({ minTf, maxTf }: Drawing, candleLength: number | null | undefined): boolean {
+  if (!candleLength) return true;
+  const length = candleLength >= 28 * DAY && candleLength <= 31 * DAY ? MONTH : candleLength;
   return !(isNumber(minTf) && length < minTf) && !(isNumber(maxTf) && maxTf > 0 && length > maxTf);
 }

@@ -18,21 +18,21 @@ interface Change {
 export type UndoStep = readonly Change[];
 
 /** Stores the changes and returns those that would undo them. */
-function take(key: string, step: UndoStep): UndoStep {
+function take(key: string, changes: UndoStep): UndoStep {
   const before = getStoredDrawings(key);
   const list = [...before];
-  for (const { id, drawing, at = list.length } of step) {
+  for (const { id, drawing, at: index = list.length } of changes) {
     const found = list.findIndex((entry) => isValidDrawing(entry) && entry.id === id);
-    list.splice(found < 0 ? at : found, found < 0 ? 0 : 1, ...(drawing ? [drawing] : []));
+    list.splice(found < 0 ? index : found, found < 0 ? 0 : 1, ...(drawing ? [drawing] : []));
   }
   setDrawings(key, list);
 
   // This compares what was stored before and after, because a full list also loses its oldest drawing.
   const after = getStoredDrawings(key);
-  const replaced = before.flatMap((drawing, at) =>
-    isValidDrawing(drawing) && !after.includes(drawing) ? [{ id: drawing.id, drawing, at }] : [],
+  const replaced = before.flatMap((drawing, index) =>
+    isValidDrawing(drawing) && !after.includes(drawing) ? [{ id: drawing.id, drawing, at: index }] : [],
   );
-  const added = step.filter(({ id }) => !before.some((entry) => isValidDrawing(entry) && entry.id === id));
+  const added = changes.filter(({ id }) => !before.some((entry) => isValidDrawing(entry) && entry.id === id));
   return [...added.map(({ id }) => ({ id, drawing: null })), ...replaced];
 }
 
@@ -44,21 +44,21 @@ export class DrawingHistory {
 
   constructor(private readonly key: string) {}
 
-  change(step: UndoStep): void {
+  change(changes: UndoStep): void {
     this.redo.length = 0;
-    this.play(step, this.undo);
+    this.play(changes, this.undo);
   }
 
   /** Undoes or redoes one step. Returns false if there is none. */
-  go(way: 'undo' | 'redo'): boolean {
-    const step = this[way].pop();
-    if (step) this.play(step, way === 'undo' ? this.redo : this.undo);
+  go(direction: 'undo' | 'redo'): boolean {
+    const step = this[direction].pop();
+    if (step) this.play(step, direction === 'undo' ? this.redo : this.undo);
     return step !== undefined;
   }
 
-  private play(step: UndoStep, wayBack: UndoStep[]): void {
+  private play(changes: UndoStep, inverseChanges: UndoStep[]): void {
     this.undoAt = Date.now();
-    wayBack.push(take(this.key, step));
-    if (wayBack.length > MOST_STEPS) wayBack.shift();
+    inverseChanges.push(take(this.key, changes));
+    if (inverseChanges.length > MOST_STEPS) inverseChanges.shift();
   }
 }

@@ -51,12 +51,12 @@ function barMarkup(board: DrawingBoard, drawing: Drawing): Markup {
   const { type, id } = drawing;
   const { pop } = board;
   const style = styleOf(drawing);
-  const lined = type !== 'text';
+  const hasLine = type !== 'text';
   const [alert, lock] = [alertOf(board, id) !== null, Boolean(drawing.lock)];
   const buttons = [
     button('color', html`<i class="ck-dot" style="--swatch:${style.color}"></i>`, T('Цвет'), pop === 'color'),
-    lined && button('width', 'width', T('Толщина линии'), pop === 'width'),
-    lined && button('dash', 'dash', T('Вид линии'), pop === 'dash'),
+    hasLine && button('width', 'width', T('Толщина линии'), pop === 'width'),
+    hasLine && button('dash', 'dash', T('Вид линии'), pop === 'dash'),
     button('edit', 'edit', T('Настройки рисунка')),
     supportsAlert(type) &&
       button('alert', 'bell', alert ? T('Выключить оповещение') : T('Оповещение при пересечении цены'), alert),
@@ -79,9 +79,9 @@ function colored({ type }: Drawing, color: string): DrawingPatch {
   return type === 'text' ? { color, textColor: color } : { color };
 }
 
-function act(board: DrawingBoard, drawing: Drawing, pressed: HTMLElement): void {
+function act(board: DrawingBoard, drawing: Drawing, clicked: HTMLElement): void {
   const { id } = drawing;
-  const { ckf, swatch, w, dash } = pressed.dataset;
+  const { ckf, swatch, w, dash } = clicked.dataset;
   board.pop = POPS.find((pop) => pop === ckf && pop !== board.pop) ?? null;
   if (swatch) restyle(board, id, colored(drawing, swatch));
   else if (w) restyle(board, id, { w: Number(w) });
@@ -93,7 +93,7 @@ function act(board: DrawingBoard, drawing: Drawing, pressed: HTMLElement): void 
   else if (ckf === 'copy') duplicate(board, id);
   else if (ckf === 'remove') remove(board, id);
   else if (ckf === 'order') {
-    const { left, bottom } = pressed.getBoundingClientRect();
+    const { left, bottom } = clicked.getBoundingClientRect();
     board.onOrder?.(drawing, left, bottom + 6);
   }
   board.show();

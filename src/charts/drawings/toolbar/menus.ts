@@ -20,7 +20,7 @@ interface List {
   onPick(value: string): void;
 }
 
-function fly(anchor: HTMLElement, { items, cls = '', beside, onPick }: List): void {
+function fly(anchor: HTMLElement, { items, cls = '', beside: opensBeside, onPick }: List): void {
   const menu = openMenu(anchor, {
     content: html`${items}`,
     cls: `ck-fly ${cls}`,
@@ -31,7 +31,7 @@ function fly(anchor: HTMLElement, { items, cls = '', beside, onPick }: List): vo
   const { element } = menu;
   element.setAttribute('role', 'menu');
   element.style.minWidth = '';
-  if (beside) {
+  if (opensBeside) {
     const { right, top } = anchor.getBoundingClientRect();
     element.style.left = `${right + 6}px`;
     element.style.top = `${clamp(top, EDGE, window.innerHeight - element.offsetHeight - EDGE)}px`;
@@ -51,26 +51,26 @@ function item(role: string, value: string, picture: string, label: string, on: b
 export function openToolGroupMenu(
   anchor: HTMLElement,
   group: ToolGroup,
-  held: string | null,
+  activeTool: string | null,
   onPick: List['onPick'],
 ): void {
-  const items = group.tools.map((id) => item('menuitemradio', id, id, T(DEF[id].name), id === held));
+  const items = group.tools.map((id) => item('menuitemradio', id, id, T(DEF[id].name), id === activeTool));
   fly(anchor, { items, beside: true, onPick });
 }
 
-export function openVisibilityMenu(anchor: HTMLElement, beside: boolean, done: () => void): void {
-  const all = flag('hide') && flag('hideStudies');
+export function openVisibilityMenu(anchor: HTMLElement, opensBeside: boolean, onChange: () => void): void {
+  const isAllHidden = flag('hide') && flag('hideStudies');
   const items = [
     item('menuitemcheckbox', 'hide', 'hide', T('Скрыть рисунки'), flag('hide')),
     item('menuitemcheckbox', 'hideStudies', 'studies', T('Скрыть индикаторы'), flag('hideStudies')),
-    item('menuitemcheckbox', 'all', 'hidden', T('Скрыть всё'), all),
+    item('menuitemcheckbox', 'all', 'hidden', T('Скрыть всё'), isAllHidden),
   ];
   const onPick = (value: string): void => {
     for (const name of ['hide', 'hideStudies'] as const) {
-      if (value === 'all') setFlag(name, !all);
+      if (value === 'all') setFlag(name, !isAllHidden);
       else if (value === name) setFlag(name, !flag(name));
     }
-    done();
+    onChange();
   };
-  fly(anchor, { items, cls: 'ck-hidemenu', beside, onPick });
+  fly(anchor, { items, cls: 'ck-hidemenu', beside: opensBeside, onPick });
 }

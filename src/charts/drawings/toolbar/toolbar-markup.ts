@@ -29,17 +29,21 @@ function hideButton(): Markup {
   );
 }
 
-export function renderDrawingToolbar({ tool, host }: DrawingBoard, vertical: boolean, studies: boolean): Markup {
+export function renderDrawingToolbar(
+  { tool, host }: DrawingBoard,
+  isVertical: boolean,
+  hasStudiesButton: boolean,
+): Markup {
   const toolButton = (id: ToolId): Markup => button(id, T(DEF[id].name), id === tool);
   const groupButtons = (group: ToolGroup): Markup => {
-    const front = toolButton(getFrontTool(group));
-    if (group.tools.length === 1) return front;
-    return html`<div class="ck-group" data-ckg="${group.id}">${front}<button type="button" class="ck-more" data-ckmore="${group.id}" aria-haspopup="menu" aria-label="${T('Другие инструменты')}">${renderToolIcon('more')}</button></div>`;
+    const lastUsed = toolButton(getFrontTool(group));
+    if (group.tools.length === 1) return lastUsed;
+    return html`<div class="ck-group" data-ckg="${group.id}">${lastUsed}<button type="button" class="ck-more" data-ckmore="${group.id}" aria-haspopup="menu" aria-label="${T('Другие инструменты')}">${renderToolIcon('more')}</button></div>`;
   };
   const parts = [
-    studies && studiesButton(host.studyCount()),
+    hasStudiesButton && studiesButton(host.studyCount()),
     button('cursor', T('Курсор'), tool === null),
-    vertical ? GROUPS.map(groupButtons) : TOOL_IDS.map(toolButton),
+    isVertical ? GROUPS.map(groupButtons) : TOOL_IDS.map(toolButton),
     SEPARATOR,
     button('magnet', T('Магнит: точки встают на цены свечи'), flag('magnet')),
     button('keep', T('Рисовать несколько подряд'), flag('keep')),

@@ -14,8 +14,8 @@ export const brush: DrawingTool = {
   icon: `M5.7 16C7 10 9 6.5 11 7.5s-.5 8 2.5 8.5 4.5-6 7-10${ring(5, 18)}`,
   pts: 'path',
   handles: () => [],
-  figure: ({ drawing, a, b, view }) => ({
-    shapes: [{ kind: 'line', points: (drawing.pts ?? []).map((spot) => view.toScreen(spot)) }],
+  figure: ({ drawing, a, b, view: coordinates }) => ({
+    shapes: [{ kind: 'line', points: (drawing.pts ?? []).map((point) => coordinates.toScreen(point)) }],
     spine: [a, b],
     dots: [a, b],
   }),

@@ -4,27 +4,28 @@ import { ends, type Sketch, getChannelWidth } from './drawing';
 import { getTimeSpan, getEndHandles, type DrawingTool } from './tool';
 
 /** Returns the channel width (as a price difference) at which the second line goes through a point. */
-export function getChannelWidthAt(drawing: Sketch, spot: TimePricePoint, view: DrawingCoordinates): number {
-  return spot.v - view.getPriceOnLine(...ends(drawing), spot.t);
+export function getChannelWidthAt(drawing: Sketch, point: TimePricePoint, coordinates: DrawingCoordinates): number {
+  return point.v - coordinates.getPriceOnLine(...ends(drawing), point.t);
 }
 
 export const channel: DrawingTool = {
   name: 'Параллельный канал',
   icon: 'M3.5 13 17 4M7 20l13.5-9',
   pts: 3,
-  handles(drawing, view) {
+  handles(drawing, coordinates) {
     const [a, b] = ends(drawing);
-    const t = Math.round(view.timeOf((view.idxOf(a.t) + view.idxOf(b.t)) / 2));
-    const spot = { t, v: view.getPriceOnLine(a, b, t) + getChannelWidth(drawing) };
+    const t = Math.round(coordinates.timeOf((coordinates.idxOf(a.t) + coordinates.idxOf(b.t)) / 2));
+    const point = { t, v: coordinates.getPriceOnLine(a, b, t) + getChannelWidth(drawing) };
     return [
       ...getEndHandles(drawing),
-      { key: 'c', spot, put: (to) => ({ off: getChannelWidthAt(drawing, to, view) }) },
+      { key: 'c', spot: point, put: (to) => ({ off: getChannelWidthAt(drawing, to, coordinates) }) },
     ];
   },
-  figure({ drawing, a, b, view }) {
-    const beside = ({ t, v }: TimePricePoint) => view.toScreen({ t, v: v + getChannelWidth(drawing) });
+  figure({ drawing, a, b, view: coordinates }) {
+    const getPointOnSecondLine = ({ t, v }: TimePricePoint) =>
+      coordinates.toScreen({ t, v: v + getChannelWidth(drawing) });
     const [from, to] = ends(drawing);
-    const [a2, b2] = [beside(from), beside(to)];
+    const [a2, b2] = [getPointOnSecondLine(from), getPointOnSecondLine(to)];
     return {
       shapes: [
         { kind: 'area', points: [a, b, b2, a2, a], pen: { alpha: 0.1 } },

@@ -91,20 +91,24 @@ export function pickPoints({ a, b, pts, off }: DrawingPoints): DrawingPoints {
 }
 
 /** Returns a price after a share split that made `splitRatio` units of one. */
-export const adjustPriceForSplit = (price: number, units: number): number => Number((price / units).toPrecision(12));
+export const adjustPriceForSplit = (price: number, splitRatio: number): number =>
+  Number((price / splitRatio).toPrecision(12));
 
-export function adjustPointsForSplit({ a, b, pts, off }: DrawingPoints, units: number): DrawingPoints {
-  const moved = (spot: TimePricePoint): TimePricePoint => ({ ...spot, v: adjustPriceForSplit(spot.v, units) });
+export function adjustPointsForSplit({ a, b, pts, off }: DrawingPoints, splitRatio: number): DrawingPoints {
+  const adjustPoint = (point: TimePricePoint): TimePricePoint => ({
+    ...point,
+    v: adjustPriceForSplit(point.v, splitRatio),
+  });
   return pickPoints({
-    a: a && moved(a),
-    b: b && moved(b),
-    pts: pts?.map(moved),
-    off: off === undefined ? off : adjustPriceForSplit(off, units),
+    a: a && adjustPoint(a),
+    b: b && adjustPoint(b),
+    pts: pts?.map(adjustPoint),
+    off: off === undefined ? off : adjustPriceForSplit(off, splitRatio),
   });
 }
 
 export function getLastPointTime({ a, b, pts = [] }: DrawingPoints): number {
-  return Math.max(...[a, b, ...pts].map((spot) => spot?.t ?? -Infinity));
+  return Math.max(...[a, b, ...pts].map((point) => point?.t ?? -Infinity));
 }
 
 export function getChannelWidth({ off }: DrawingPoints): number {

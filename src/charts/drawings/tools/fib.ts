@@ -9,10 +9,10 @@ const BY_WEIGHT = [0, 1, 0.618, 0.382, 0.5, 0.236, 0.786];
 
 /** Returns the levels whose labels don't overlap at this height. */
 function withRoom(height: number, textSize: number): number[] {
-  const named: number[] = [];
+  const labelled: number[] = [];
   for (const ratio of BY_WEIGHT)
-    if (named.every((other) => Math.abs(other - ratio) * height >= textSize)) named.push(ratio);
-  return named;
+    if (labelled.every((other) => Math.abs(other - ratio) * height >= textSize)) labelled.push(ratio);
+  return labelled;
 }
 
 export const fib: DrawingTool = {
@@ -20,21 +20,21 @@ export const fib: DrawingTool = {
   icon: 'M3.5 4.5h17M3.5 9.5h17M3.5 14.5h17M3.5 19.5h17M6.5 17.3l.6-.6M11.7 12.3l.6-.6M16.9 7.3l.6-.6',
   pts: 2,
   handles: getEndHandles,
-  figure({ drawing, a, b, view, lettering: { size } }) {
+  figure({ drawing, a, b, view: coordinates, lettering: { size } }) {
     const [from, to] = ends(drawing);
     const x = Math.min(a.x, b.x);
-    const named = withRoom(Math.abs(b.y - a.y), size);
+    const labelled = withRoom(Math.abs(b.y - a.y), size);
     const level = (ratio: number): Shape[] => {
       const price = from.v + (to.v - from.v) * ratio;
-      const y = view.layout.Y(price);
+      const y = coordinates.layout.Y(price);
       const line: Shape = { kind: 'level', x, y, pen: { alpha: Number.isInteger(ratio) ? 0.95 : 0.7 } };
-      if (!named.includes(ratio)) return [line];
+      if (!labelled.includes(ratio)) return [line];
       const at = { x: x + 4, y: Math.round(y) - 1.5 };
       return [line, { kind: 'words', text: `${ratio} · ${fmtV(price)}`, at, size, baseline: 'bottom', plain: true }];
     };
     return {
       shapes: [...FIB.flatMap(level), { kind: 'line', points: [a, b], pen: { dash: [3, 3], w: 1, alpha: 0.5 } }],
-      spine: getTopEdge({ ...view.plot, left: x, top: b.y }),
+      spine: getTopEdge({ ...coordinates.plot, left: x, top: b.y }),
     };
   },
 };

@@ -10,8 +10,8 @@ export const hline: DrawingTool = {
   level: true,
   handles: getPointHandle,
   figure({ a: { y }, view: { plot } }) {
-    const spine = getTopEdge({ ...plot, top: y });
-    return { shapes: [{ kind: 'level', x: plot.left, y }], spine, dots: [interpolatePoint(...spine)] };
+    const labelLine = getTopEdge({ ...plot, top: y });
+    return { shapes: [{ kind: 'level', x: plot.left, y }], spine: labelLine, dots: [interpolatePoint(...labelLine)] };
   },
   lasts: forever,
 };

@@ -8,9 +8,9 @@ export const hray: DrawingTool = {
   centred: true,
   level: true,
   handles: getPointHandle,
-  figure: ({ a, view }) => ({
+  figure: ({ a, view: coordinates }) => ({
     shapes: [{ kind: 'level', ...a }],
-    spine: [a, { x: view.plot.right + 40, y: a.y }],
+    spine: [a, { x: coordinates.plot.right + 40, y: a.y }],
     near: (press) => gap(press, a),
     dots: [a],
   }),

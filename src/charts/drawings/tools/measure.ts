@@ -43,14 +43,14 @@ function spanText(ms: number): string {
   return minutes + minute;
 }
 
-export function measureText(drawing: Sketch, moments: CandleTimeline): string {
+export function measureText(drawing: Sketch, timeline: CandleTimeline): string {
   const [a, b] = ends(drawing);
   const change = b.v - a.v;
   const sign = change > 0 ? '+' : change < 0 ? MINUS : '';
-  const share = a.v === 0 ? '' : ` (${pct(change / Math.abs(a.v))})`;
-  const bars = Math.round(Math.abs(moments.idxOf(b.t) - moments.idxOf(a.t)));
+  const percentage = a.v === 0 ? '' : ` (${pct(change / Math.abs(a.v))})`;
+  const bars = Math.round(Math.abs(timeline.idxOf(b.t) - timeline.idxOf(a.t)));
   const span = spanText(Math.abs(b.t - a.t));
-  return `${sign}${fmtV(Math.abs(change))}${share} · ${bars} ${UNITS[i18n.base()].bars} · ${span}`;
+  return `${sign}${fmtV(Math.abs(change))}${percentage} · ${bars} ${UNITS[i18n.base()].bars} · ${span}`;
 }
 
 function meets(box: Box, plot: Box): boolean {
@@ -60,9 +60,9 @@ function meets(box: Box, plot: Box): boolean {
 /**
  * Returns the box for the text: above the ruler if the price rises and below if it falls, and always inside the plot.
  */
-function plateOf(box: Box, rises: boolean, width: number, plot: Box): Box {
+function plateOf(box: Box, isRising: boolean, width: number, plot: Box): Box {
   const left = clamp((box.left + box.right - width) / 2, plot.left + 2, plot.right - width - 2);
-  const top = clamp(rises ? box.top - 26 : box.bottom + 6, plot.top + 2, plot.bottom - 22);
+  const top = clamp(isRising ? box.top - 26 : box.bottom + 6, plot.top + 2, plot.bottom - 22);
   return { left, top, right: left + width, bottom: top + 20 };
 }
 
@@ -71,34 +71,34 @@ export const measure: DrawingTool = {
   icon: 'M2.8 16.2 16.2 2.8l5 5L7.8 21.2zM6.5 12.5l2 2M9.5 9.5l2 2M12.5 6.5l2 2',
   pts: 2,
   handles: getEndHandles,
-  figure({ drawing, a, b, view, lettering }) {
+  figure({ drawing, a, b, view: coordinates, lettering: textMeasurer }) {
     const [from, to] = ends(drawing);
-    const rises = to.v >= from.v;
-    const color = rises ? RISING : FALLING;
+    const isRising = to.v >= from.v;
+    const color = isRising ? RISING : FALLING;
     const box = createBox(a, b);
-    if (!meets(box, view.plot)) return { shapes: [] };
+    if (!meets(box, coordinates.plot)) return { shapes: [] };
     const middle = interpolatePoint(a, b);
     const priceTip = { x: middle.x, y: b.y };
     const timeTip = { x: b.x, y: middle.y };
     const thin = { color, alpha: 0.9, w: 1.2, dash: [] };
 
-    const text = measureText(drawing, view);
-    const size = lettering.size + 0.5;
-    const plate = plateOf(box, rises, lettering.widthOf(text, size) + 14, view.plot);
-    const at = { x: plate.left + 7, y: plate.top + 10.5 };
+    const text = measureText(drawing, coordinates);
+    const size = textMeasurer.size + 0.5;
+    const textBox = plateOf(box, isRising, textMeasurer.widthOf(text, size) + 14, coordinates.plot);
+    const at = { x: textBox.left + 7, y: textBox.top + 10.5 };
     return {
       shapes: [
         { kind: 'area', points: getBoxCorners(box), pen: { color, alpha: 0.14 } },
         { kind: 'line', points: [{ x: middle.x, y: a.y }, priceTip], pen: thin, guide: true },
         { kind: 'line', points: [{ x: a.x, y: middle.y }, timeTip], pen: thin, guide: true },
-        head(priceTip, rises ? -Math.PI / 2 : Math.PI / 2, 7, 9, { color }),
+        head(priceTip, isRising ? -Math.PI / 2 : Math.PI / 2, 7, 9, { color }),
         head(timeTip, b.x < a.x ? Math.PI : 0, 7, 9, { color }),
-        { kind: 'plate', box: plate, pen: { color, alpha: 0.95 } },
+        { kind: 'plate', box: textBox, pen: { color, alpha: 0.95 } },
         { kind: 'words', text, at, size, baseline: 'middle', pen: { color: '#fff' } },
       ],
       spine: getTopEdge(box),
       near(press) {
-        if (isInBox(press, expandBox(plate, 3))) return 0;
+        if (isInBox(press, expandBox(textBox, 3))) return 0;
         return isInBox(press, box) ? INSIDE : distanceToPolyline(press, getBoxCorners(box));
       },
     };

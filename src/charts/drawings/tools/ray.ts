@@ -6,6 +6,6 @@ export const ray: DrawingTool = {
   icon: `M6.5 17.5 17 7M15 3.5h5.5V9${ring(5, 19)}`,
   pts: 2,
   handles: getEndHandles,
-  figure: ({ a, b, view }) => createLineFigure(a, rayEnd(a, b, view.plot)),
+  figure: ({ a, b, view: coordinates }) => createLineFigure(a, rayEnd(a, b, coordinates.plot)),
   lasts: (a, b) => (b.t > a.t ? [a.t, Infinity] : [-Infinity, a.t]),
 };

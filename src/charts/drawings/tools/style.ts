@@ -29,16 +29,16 @@ export function isColor(value: unknown): value is string {
   return typeof value === 'string' && /^#[0-9a-f]{6}$/i.test(value);
 }
 
-export function styleOf(look: StoredStyle): DrawingStyle {
-  const color = isColor(look.color) ? look.color : DEFAULT_COLOR;
-  const w = WIDTHS.find((width) => width === look.w) ?? 2;
+export function styleOf(stored: StoredStyle): DrawingStyle {
+  const color = isColor(stored.color) ? stored.color : DEFAULT_COLOR;
+  const w = WIDTHS.find((width) => width === stored.w) ?? 2;
   return {
     color,
     w,
-    dash: look.dash === 1 || look.dash === 2 ? look.dash : 0,
-    opacity: isNumber(look.opacity) ? clamp(look.opacity, 0, 1) : 1,
-    textColor: isColor(look.textColor) ? look.textColor : color,
-    textSize: isNumber(look.textSize) ? clamp(look.textSize, TEXT_SIZES.least, TEXT_SIZES.most) : 13 + (w - 2) * 2,
+    dash: stored.dash === 1 || stored.dash === 2 ? stored.dash : 0,
+    opacity: isNumber(stored.opacity) ? clamp(stored.opacity, 0, 1) : 1,
+    textColor: isColor(stored.textColor) ? stored.textColor : color,
+    textSize: isNumber(stored.textSize) ? clamp(stored.textSize, TEXT_SIZES.least, TEXT_SIZES.most) : 13 + (w - 2) * 2,
   };
 }
 

@@ -86,7 +86,7 @@ export interface DrawingTool {
   ignores?: keyof TimePricePoint;
   /** Whether the drawing's price is always on the price scale, and not only while it is selected. */
   level?: boolean;
-  handles(drawing: Sketch, view: DrawingCoordinates): DrawingHandle[];
+  handles(drawing: Sketch, coordinates: DrawingCoordinates): DrawingHandle[];
   figure(placed: PlacedDrawing): DrawingFigure;
   /**
    * Returns the time range in which the price can cross the drawing. Drawings of a tool without this method can't have
@@ -133,11 +133,11 @@ export function createTintedArea(points: readonly Point[], guide = false): Shape
 }
 
 /** Returns a filled arrow head with its tip at `tip`, pointing in the direction of `angle`. */
-export function head(tip: Point, angle: number, depth: number, width: number, pen?: ShapeStyle): Shape {
+export function head(tip: Point, angle: number, length: number, width: number, pen?: ShapeStyle): Shape {
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const corner = (side: number): Point => ({
-    x: tip.x - depth * cos - side * sin,
-    y: tip.y - depth * sin + side * cos,
+    x: tip.x - length * cos - side * sin,
+    y: tip.y - length * sin + side * cos,
   });
   return { kind: 'area', points: [tip, corner(width / 2), corner(-width / 2), tip], pen };
 }

@@ -59,7 +59,7 @@ test.each<[string, Sketch, string[]]>([
   ],
   ['low ones only where there is room', { type: 'fib', a: spot(5, 100), b: spot(9, 140) }, ['0', '0.618', '1']],
 ])('%s', (_, drawing, firstWords) => {
-  const view = newBoard().view();
-  const shapes = view ? createFigure(drawing, view, { size: 12, widthOf: () => 80 }).shapes : null;
+  const coordinates = newBoard().view();
+  const shapes = coordinates ? createFigure(drawing, coordinates, { size: 12, widthOf: () => 80 }).shapes : null;
   expect(shapes?.flatMap((shape) => (shape.kind === 'words' ? shape.text.split(' ', 1) : []))).toEqual(firstWords);
 });

@@ -42,22 +42,33 @@ export function isToolId(id: unknown): id is ToolId {
   return typeof id === 'string' && Object.hasOwn(DEF, id);
 }
 
-export function createFigure(drawing: Sketch, view: DrawingCoordinates, lettering: TextMeasurer): DrawingFigure {
+export function createFigure(
+  drawing: Sketch,
+  coordinates: DrawingCoordinates,
+  textMeasurer: TextMeasurer,
+): DrawingFigure {
   const tool = DEF[drawing.type];
   const [from, to] = ends(drawing);
-  const [a, b] = [view.toScreen(from, tool.centred), view.toScreen(to, tool.centred)];
-  return tool.figure({ drawing, style: styleOf(drawing), a, b, view, lettering });
+  const [a, b] = [coordinates.toScreen(from, tool.centred), coordinates.toScreen(to, tool.centred)];
+  return tool.figure({ drawing, style: styleOf(drawing), a, b, view: coordinates, lettering: textMeasurer });
 }
 
 /**
  * Returns the drawing's points after moving it by a number of candles and a price difference. A centred point moves
  * from one candle's middle to another's.
  */
-export function shiftDrawing(drawing: Sketch, candles: number, price: number, view: DrawingCoordinates): DrawingPoints {
+export function shiftDrawing(
+  drawing: Sketch,
+  candleCount: number,
+  priceChange: number,
+  coordinates: DrawingCoordinates,
+): DrawingPoints {
   const { centred, pts } = DEF[drawing.type];
   const move = ({ t, v }: { t: number; v: number }) => ({
-    t: centred ? view.getNearestCandleOpen(view.later(view.getOpenOfCandleAt(t), candles)) : view.later(t, candles),
-    v: v + price,
+    t: centred
+      ? coordinates.getNearestCandleOpen(coordinates.later(coordinates.getOpenOfCandleAt(t), candleCount))
+      : coordinates.later(t, candleCount),
+    v: v + priceChange,
   });
   const [a, b] = ends(drawing);
   if (pts === 'path') return { pts: drawing.pts?.map(move) };
@@ -68,13 +79,13 @@ export function shiftDrawing(drawing: Sketch, candles: number, price: number, vi
  * Returns the prices at which an alert fires at a moment: none if the drawing doesn't extend to that moment, and two
  * for a channel.
  */
-export function lineAt(drawing: Sketch, t: number): number[] {
+export function lineAt(drawing: Sketch, moment: number): number[] {
   const tool = DEF[drawing.type];
   const [a, b] = ends(drawing);
   const span = tool.lasts?.(a, b);
-  if (!span || t < span[0] || t > span[1]) return [];
+  if (!span || moment < span[0] || moment > span[1]) return [];
   if (tool.pts === 1) return [a.v];
   if (a.t === b.t) return [];
-  const price = a.v + ((b.v - a.v) * (t - a.t)) / (b.t - a.t);
+  const price = a.v + ((b.v - a.v) * (moment - a.t)) / (b.t - a.t);
   return tool.pts === 3 ? [price, price + getChannelWidth(drawing)] : [price];
 }

@@ -16,33 +16,33 @@ const SOURCES = new Map<string, (candle: Candle) => number>([
 ]);
 
 /** Adds a column with one price per candle, such as its close or its typical price. */
-export function sourceOf(table: ColumnCalculator, candles: readonly Candle[], source = 'close'): ValueColumn {
+export function sourceOf(calculator: ColumnCalculator, candles: readonly Candle[], source = 'close'): ValueColumn {
   const priceOf = SOURCES.get(source) ?? (({ c }: Candle) => c);
-  return table.column((row) => {
+  return calculator.column((row) => {
     const candle = candles[row];
     return candle ? priceOf(candle) : null;
   });
 }
 
 /** Adds a simple moving average of values without gaps, computed by a running sum. */
-export function sma(table: ColumnCalculator, values: InputValues, n: number): ValueColumn {
-  return table.columnWithState({ sum: 0, value: null as number | null }, (before, row) => {
-    const sum = before.sum + (values[row] ?? 0) - (row >= n ? (values[row - n] ?? 0) : 0);
-    return { sum, value: row >= n - 1 ? sum / n : null };
+export function sma(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+  return calculator.columnWithState({ sum: 0, value: null as number | null }, (before, row) => {
+    const sum = before.sum + (values[row] ?? 0) - (row >= period ? (values[row - period] ?? 0) : 0);
+    return { sum, value: row >= period - 1 ? sum / period : null };
   });
 }
 
 /** Adds a simple moving average of values that may have gaps. It has no value while the window contains a gap. */
-export function smaOf(table: ColumnCalculator, values: InputValues, n: number): ValueColumn {
-  return table.column((row) => {
-    if (row < n - 1) return null;
+export function smaOf(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+  return calculator.column((row) => {
+    if (row < period - 1) return null;
     let sum = 0;
-    for (let i = row - n + 1; i <= row; i++) {
+    for (let i = row - period + 1; i <= row; i++) {
       const value = values[i];
       if (value == null) return null;
       sum += value;
     }
-    return sum / n;
+    return sum / period;
   });
 }
 
@@ -50,24 +50,24 @@ export function smaOf(table: ColumnCalculator, values: InputValues, n: number): 
  * Adds an exponentially smoothed column. It starts with the mean of the first known values; gaps don't change the
  * average.
  */
-function smoothed(table: ColumnCalculator, values: InputValues, n: number, weight: number): ValueColumn {
-  return table.columnWithState({ seen: 0, level: 0, value: null as number | null }, (before, row) => {
+function smoothed(calculator: ColumnCalculator, values: InputValues, period: number, weight: number): ValueColumn {
+  return calculator.columnWithState({ seen: 0, level: 0, value: null as number | null }, (before, row) => {
     const value = values[row];
     if (value == null) return { ...before, value: null };
-    const seen = before.seen + 1;
-    if (seen < n) return { seen, level: before.level + value, value: null };
-    const level = seen === n ? (before.level + value) / n : value * weight + before.level * (1 - weight);
-    return { seen, level, value: level };
+    const count = before.seen + 1;
+    if (count < period) return { seen: count, level: before.level + value, value: null };
+    const average = count === period ? (before.level + value) / period : value * weight + before.level * (1 - weight);
+    return { seen: count, level: average, value: average };
   });
 }
 
-export function ema(table: ColumnCalculator, values: InputValues, n: number): ValueColumn {
-  return smoothed(table, values, n, 2 / (n + 1));
+export function ema(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+  return smoothed(calculator, values, period, 2 / (period + 1));
 }
 
 /** Wilder's moving average, which RSI and ATR use. It reacts more slowly than an EMA of the same period. */
-export function wilderAverage(table: ColumnCalculator, values: InputValues, n: number): ValueColumn {
-  return smoothed(table, values, n, 1 / n);
+export function wilderAverage(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
+  return smoothed(calculator, values, period, 1 / period);
 }
 
 export interface BollingerBands {
@@ -81,20 +81,24 @@ export interface BollingerBands {
  * exponential one.
  */
 export function bollinger(
-  table: ColumnCalculator,
+  calculator: ColumnCalculator,
   values: InputValues,
-  n: number,
+  period: number,
   mult: number,
   maType = 'sma',
 ): BollingerBands {
-  const mean = sma(table, values, n);
-  const reach = table.column((row) => {
+  const mean = sma(calculator, values, period);
+  const deviation = calculator.column((row) => {
     const centre = mean[row];
     if (centre == null) return null;
     let squares = 0;
-    for (let i = row - n + 1; i <= row; i++) squares += ((values[i] ?? centre) - centre) ** 2;
-    return mult * Math.sqrt(squares / n);
+    for (let i = row - period + 1; i <= row; i++) squares += ((values[i] ?? centre) - centre) ** 2;
+    return mult * Math.sqrt(squares / period);
   });
-  const mid = maType === 'ema' ? ema(table, values, n) : mean;
-  return { mid, up: table.combine(mid, reach, (a, b) => a + b), dn: table.combine(mid, reach, (a, b) => a - b) };
+  const mid = maType === 'ema' ? ema(calculator, values, period) : mean;
+  return {
+    mid,
+    up: calculator.combine(mid, deviation, (a, b) => a + b),
+    dn: calculator.combine(mid, deviation, (a, b) => a - b),
+  };
 }

@@ -23,16 +23,16 @@ export class ColumnCalculator {
    */
   columnWithState<State extends { value: number | null }>(
     start: State,
-    next: (before: State, row: number) => State,
+    next: (previousState: State, row: number) => State,
   ): ValueColumn {
-    let at = -1;
-    let before = start;
-    let after = start;
+    let currentRow = -1;
+    let previousState = start;
+    let currentState = start;
     return this.column((row) => {
-      if (row > at) before = after;
-      at = row;
-      after = next(before, row);
-      return after.value;
+      if (row > currentRow) previousState = currentState;
+      currentRow = row;
+      currentState = next(previousState, row);
+      return currentState.value;
     });
   }
 
@@ -46,8 +46,8 @@ export class ColumnCalculator {
   }
 
   /** Recomputes the last row and computes the new ones after it. */
-  fill(rows: number): void {
-    for (let row = Math.max(0, this.rows - 1); row < rows; row++) for (const cell of this.cells) cell(row);
-    this.rows = rows;
+  fill(newRowCount: number): void {
+    for (let row = Math.max(0, this.rows - 1); row < newRowCount; row++) for (const cell of this.cells) cell(row);
+    this.rows = newRowCount;
   }
 }

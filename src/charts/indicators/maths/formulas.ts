@@ -7,12 +7,12 @@ import { ColumnCalculator } from './column-calculator';
 import { obv, volume, vwap } from './volumes';
 
 function atOnce<List extends readonly unknown[], Rest extends unknown[], Result>(
-  formula: (table: ColumnCalculator, list: List, ...rest: Rest) => Result,
+  formula: (calculator: ColumnCalculator, list: List, ...rest: Rest) => Result,
 ): (list: List, ...rest: Rest) => Result {
   return (list, ...rest) => {
-    const table = new ColumnCalculator();
-    const result = formula(table, list, ...rest);
-    table.fill(list.length);
+    const calculator = new ColumnCalculator();
+    const result = formula(calculator, list, ...rest);
+    calculator.fill(list.length);
     return result;
   };
 }

@@ -21,10 +21,10 @@ const HEAT = [
 
 /** Returns red, green and blue for a strength from 0 to 1. */
 export function heatRgb(strength: number): number[] {
-  const place = (Number.isFinite(strength) ? clamp(strength, 0, 1) : 0) * (HEAT.length - 1);
-  const stop = Math.floor(place);
+  const position = (Number.isFinite(strength) ? clamp(strength, 0, 1) : 0) * (HEAT.length - 1);
+  const stop = Math.floor(position);
   const [from = HEAT[0], to = from] = [HEAT[stop], HEAT[stop + 1]];
-  return from.map((channel, at) => Math.round(channel + ((to[at] ?? channel) - channel) * (place - stop)));
+  return from.map((channel, at) => Math.round(channel + ((to[at] ?? channel) - channel) * (position - stop)));
 }
 
 export interface HeatGrid extends ValueRange {
@@ -61,8 +61,8 @@ const FAINTEST = 0.12;
 /** Returns the pixels with four bytes each, or null if no level is in view. */
 export function renderHeatPixels(heat: HeatLevels, grid: HeatGrid): Uint8ClampedArray<ArrayBuffer> | null {
   const cells = amounts(heat, grid);
-  const most = cells.reduce((largest, amount) => Math.max(largest, amount), 0);
-  if (!(most > 0)) return null;
+  const largestAmount = cells.reduce((largest, amount) => Math.max(largest, amount), 0);
+  if (!(largestAmount > 0)) return null;
   const pixels = new Uint8ClampedArray(cells.length * 4);
   const words = new Uint32Array(pixels.buffer);
   cells.forEach((amount, at) => {
@@ -70,7 +70,7 @@ export function renderHeatPixels(heat: HeatLevels, grid: HeatGrid): Uint8Clamped
       words[at] = words[at - 1] ?? 0;
       return;
     }
-    const strength = (amount / most) ** 0.7;
+    const strength = (amount / largestAmount) ** 0.7;
     if (!(strength >= FAINTEST)) return;
     pixels.set(heatRgb(strength), at * 4);
     pixels[at * 4 + 3] = Math.round(((255 * grid.opacity) / 100) * Math.min(1, strength * 1.25));

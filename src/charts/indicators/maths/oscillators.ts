@@ -3,17 +3,21 @@ import { ema, smaOf, wilderAverage } from './averages';
 import type { ValueColumn, InputValues, ColumnCalculator } from './column-calculator';
 
 /** The relative strength index from 0 to 100. It is 50 while the price doesn't move. */
-export function rsi(table: ColumnCalculator, values: InputValues, n: number): ValueColumn {
+export function rsi(calculator: ColumnCalculator, values: InputValues, period: number): ValueColumn {
   const moves = (direction: 1 | -1): ValueColumn =>
-    table.column((row) => {
+    calculator.column((row) => {
       const now = values[row];
       const before = values[row - 1];
       return now == null || before == null ? null : Math.max(0, direction * (now - before));
     });
-  return table.combine(wilderAverage(table, moves(1), n), wilderAverage(table, moves(-1), n), (gain, loss) => {
-    if (loss === 0) return gain === 0 ? 50 : 100;
-    return 100 - 100 / (1 + gain / loss);
-  });
+  return calculator.combine(
+    wilderAverage(calculator, moves(1), period),
+    wilderAverage(calculator, moves(-1), period),
+    (gain, loss) => {
+      if (loss === 0) return gain === 0 ? 50 : 100;
+      return 100 - 100 / (1 + gain / loss);
+    },
+  );
 }
 
 export interface Macd {
@@ -23,26 +27,26 @@ export interface Macd {
 }
 
 export function macd(
-  table: ColumnCalculator,
+  calculator: ColumnCalculator,
   values: InputValues,
   fast: number,
   slow: number,
   signalPeriod: number,
 ): Macd {
-  const line = table.combine(ema(table, values, fast), ema(table, values, slow), (a, b) => a - b);
-  const signal = ema(table, line, signalPeriod);
-  return { macd: line, signal, hist: table.combine(line, signal, (a, b) => a - b) };
+  const line = calculator.combine(ema(calculator, values, fast), ema(calculator, values, slow), (a, b) => a - b);
+  const signal = ema(calculator, line, signalPeriod);
+  return { macd: line, signal, hist: calculator.combine(line, signal, (a, b) => a - b) };
 }
 
 /** The average true range. */
-export function atr(table: ColumnCalculator, candles: readonly Candle[], n: number): ValueColumn {
-  const trueRange = table.column((row) => {
+export function atr(calculator: ColumnCalculator, candles: readonly Candle[], period: number): ValueColumn {
+  const trueRange = calculator.column((row) => {
     const candle = candles[row];
     if (!candle) return null;
-    const closed = candles[row - 1]?.c ?? candle.l;
-    return Math.max(candle.h - candle.l, Math.abs(candle.h - closed), Math.abs(candle.l - closed));
+    const previousClose = candles[row - 1]?.c ?? candle.l;
+    return Math.max(candle.h - candle.l, Math.abs(candle.h - previousClose), Math.abs(candle.l - previousClose));
   });
-  return wilderAverage(table, trueRange, n);
+  return wilderAverage(calculator, trueRange, period);
 }
 
 export interface Stochastic {
@@ -51,16 +55,21 @@ export interface Stochastic {
 }
 
 /** The stochastic oscillator. The %K line isn't smoothed; %D is its moving average. */
-export function stochastic(table: ColumnCalculator, candles: readonly Candle[], n: number, smooth: number): Stochastic {
-  const k = table.column((row) => {
+export function stochastic(
+  calculator: ColumnCalculator,
+  candles: readonly Candle[],
+  period: number,
+  smoothingPeriod: number,
+): Stochastic {
+  const k = calculator.column((row) => {
     const candle = candles[row];
-    if (!candle || row < n - 1) return null;
+    if (!candle || row < period - 1) return null;
     let { h: hi, l: lo } = candle;
-    for (let i = row - n + 1; i < row; i++) {
+    for (let i = row - period + 1; i < row; i++) {
       hi = Math.max(hi, candles[i]?.h ?? hi);
       lo = Math.min(lo, candles[i]?.l ?? lo);
     }
     return hi === lo ? 50 : ((candle.c - lo) / (hi - lo)) * 100;
   });
-  return { k, d: smaOf(table, k, smooth) };
+  return { k, d: smaOf(calculator, k, smoothingPeriod) };
 }

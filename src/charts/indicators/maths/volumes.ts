@@ -15,21 +15,21 @@ export interface VolumeColumns {
 }
 
 export function volume(
-  table: ColumnCalculator,
+  calculator: ColumnCalculator,
   candles: readonly Candle[],
   period: number,
   maType = 'sma',
 ): VolumeColumns {
-  const known = table.column((row) => getCandleVolume(candles[row]));
-  if (maType !== 'ema') return { volume: known, avg: smaOf(table, known, period) };
+  const known = calculator.column((row) => getCandleVolume(candles[row]));
+  if (maType !== 'ema') return { volume: known, avg: smaOf(calculator, known, period) };
   // The exponential average counts an unknown volume as 0, and isn't shown at that candle.
-  const filled = table.column((row) => known[row] ?? 0);
-  return { volume: known, avg: table.combine(ema(table, filled, period), known, (average) => average) };
+  const filled = calculator.column((row) => known[row] ?? 0);
+  return { volume: known, avg: calculator.combine(ema(calculator, filled, period), known, (average) => average) };
 }
 
 /** On-balance volume, a running total. It ends at the first candle whose volume is unknown. */
-export function obv(table: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
-  return table.columnWithState({ value: 0 as number | null }, ({ value }, row) => {
+export function obv(calculator: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
+  return calculator.columnWithState({ value: 0 as number | null }, ({ value }, row) => {
     const candle = candles[row];
     const traded = getCandleVolume(candle);
     if (!candle || value === null || traded === null) return { value: null };
@@ -38,17 +38,17 @@ export function obv(table: ColumnCalculator, candles: readonly Candle[]): ValueC
 }
 
 /** The volume-weighted average price since midnight UTC. A day whose first candles or volumes are missing has none. */
-export function vwap(table: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
+export function vwap(calculator: ColumnCalculator, candles: readonly Candle[]): ValueColumn {
   const unknown = { day: NaN, complete: false, paid: 0, traded: 0, value: null as number | null };
-  return table.columnWithState(unknown, (before, row) => {
+  return calculator.columnWithState(unknown, (before, row) => {
     const candle = candles[row];
     if (!candle) return unknown;
     const day = Math.floor(candle.t / DAY);
     const session = day === before.day ? before : { ...unknown, complete: candle.t % DAY === 0 };
     const v = getCandleVolume(candle);
     if (!session.complete || v === null) return { ...unknown, day };
-    const paid = session.paid + getTypicalPrice(candle) * v;
+    const turnover = session.paid + getTypicalPrice(candle) * v;
     const traded = session.traded + v;
-    return { day, complete: true, paid, traded, value: traded > 0 ? paid / traded : null };
+    return { day, complete: true, paid: turnover, traded, value: traded > 0 ? turnover / traded : null };
   });
 }

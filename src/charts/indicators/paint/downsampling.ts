@@ -14,11 +14,11 @@ export interface VisibleBars {
  * Columns are counted from the first candle and not from the edge of the view, because the line would flicker during
  * panning.
  */
-export function downsampleVisible(values: InputValues, { i0, i1, slot }: VisibleBars, base?: number): number[][] {
+export function downsampleVisible(values: InputValues, { i0, i1, slot }: VisibleBars, baseline?: number): number[][] {
   const perColumn = Math.max(1, Math.round(1 / slot));
   const runs: number[][] = [];
   let run: number[] | null = null;
-  let from = 0;
+  let reference = 0;
   let best = -1;
   let farthest = -1;
   let columnEnd = -1;
@@ -31,16 +31,16 @@ export function downsampleVisible(values: InputValues, { i0, i1, slot }: Visible
     if (i > columnEnd) columnEnd = i - (i % perColumn) + perColumn - 1;
     if (!run) {
       runs.push((run = []));
-      from = base ?? value;
+      reference = baseline ?? value;
     }
-    const away = Math.abs(value - from);
-    if (away > farthest) {
+    const distance = Math.abs(value - reference);
+    if (distance > farthest) {
       best = i;
-      farthest = away;
+      farthest = distance;
     }
     if (i === columnEnd || i === i1 || values[i + 1] == null) {
       run.push(best);
-      from = base ?? values[best] ?? value;
+      reference = baseline ?? values[best] ?? value;
       farthest = -1;
     }
   }

@@ -29,15 +29,15 @@ interface CircleLook {
 
 const LEAST_LABELLED = 13;
 
-function paintCircles({ ctx, layout }: StudyFrame, circles: readonly Circle[], look: CircleLook): void {
+function paintCircles({ ctx, layout }: StudyFrame, circles: readonly Circle[], style: CircleLook): void {
   const largest = circles.reduce((most, { usd }) => Math.max(most, usd), 0);
   if (!(largest > 0)) return;
-  const radiusOf = (usd: number): number => look.least + (look.most - look.least) * Math.sqrt(usd / largest);
+  const radiusOf = (usd: number): number => style.least + (style.most - style.least) * Math.sqrt(usd / largest);
   for (const { index, price, usd, color } of circles) {
-    const rim = { color: hexA(color, 0.95), width: look.rim };
-    dot(ctx, layout.X(index), layout.Y(price), radiusOf(usd), hexA(color, look.fill), rim);
+    const outline = { color: hexA(color, 0.95), width: style.rim };
+    dot(ctx, layout.X(index), layout.Y(price), radiusOf(usd), hexA(color, style.fill), outline);
   }
-  if (!look.labels) return;
+  if (!style.labels) return;
   // The labels are painted after all circles, so that no circle covers them.
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';
@@ -52,27 +52,27 @@ function paintCircles({ ctx, layout }: StudyFrame, circles: readonly Circle[], l
 
 function inView<Cell>(
   { i0, i1 }: StudyFrame,
-  at: readonly (Cell | null)[],
+  cells: readonly (Cell | null)[],
   circlesOf: (cell: Cell, index: number) => Circle[],
 ): Circle[] {
-  return at.slice(i0, i1 + 1).flatMap((cell, offset) => (cell ? circlesOf(cell, i0 + offset) : []));
+  return cells.slice(i0, i1 + 1).flatMap((cell, offset) => (cell ? circlesOf(cell, i0 + offset) : []));
 }
 
-export function paintDots(scene: StudyFrame, { at }: StudyValueOf<'dots'>, { upColor, downColor }: StudyParams): void {
-  const circles = inView(scene, at, ({ long, short }, index) => [
+export function paintDots(frame: StudyFrame, { at }: StudyValueOf<'dots'>, { upColor, downColor }: StudyParams): void {
+  const circles = inView(frame, at, ({ long, short }, index) => [
     ...(long ? [{ ...long, index, color: downColor }] : []),
     ...(short ? [{ ...short, index, color: upColor }] : []),
   ]);
-  const most = clamp(scene.layout.slot * 0.9 + 3, 5, 16);
-  paintCircles(scene, circles, { least: 2.5, most, fill: 0.5, rim: 1, labels: false });
+  const maxRadius = clamp(frame.layout.slot * 0.9 + 3, 5, 16);
+  paintCircles(frame, circles, { least: 2.5, most: maxRadius, fill: 0.5, rim: 1, labels: false });
 }
 
 export function paintBubbles(
-  scene: StudyFrame,
+  frame: StudyFrame,
   { at }: StudyValueOf<'bubbles'>,
   { upColor, downColor, labels }: StudyParams,
 ): void {
-  const circles = inView(scene, at, (bubbles, index) =>
+  const circles = inView(frame, at, (bubbles, index) =>
     bubbles.map(({ f, price, usd, side }) => ({
       index: index - 0.5 + f,
       price,
@@ -80,6 +80,6 @@ export function paintBubbles(
       color: side === 'buy' ? upColor : downColor,
     })),
   );
-  const most = clamp(scene.layout.slot * 1.6 + 8, 10, 30);
-  paintCircles(scene, circles, { least: 3, most, fill: 0.28, rim: 1.2, labels });
+  const maxRadius = clamp(frame.layout.slot * 1.6 + 8, 10, 30);
+  paintCircles(frame, circles, { least: 3, most: maxRadius, fill: 0.28, rim: 1.2, labels });
 }

@@ -17,16 +17,16 @@ interface Picture {
 const pictures = new WeakMap<StudyHost, Picture>();
 
 function pictureOf(host: StudyHost, heat: HeatLevels, grid: HeatGrid): Picture {
-  const known = pictures.get(host);
-  const name = Object.values(grid).join();
-  if (known?.heat === heat && known.grid === name) return known;
-  const surface = known?.surface ?? document.createElement('canvas');
+  const cached = pictures.get(host);
+  const gridKey = Object.values(grid).join();
+  if (cached?.heat === heat && cached.grid === gridKey) return cached;
+  const surface = cached?.surface ?? document.createElement('canvas');
   const pixels = renderHeatPixels(heat, grid);
   if (pixels) {
     Object.assign(surface, { width: grid.cols, height: grid.rows });
     surface.getContext('2d')?.putImageData(new ImageData(pixels, grid.cols), 0, 0);
   }
-  const picture = { surface, heat, grid: name, empty: !pixels };
+  const picture = { surface, heat, grid: gridKey, empty: !pixels };
   pictures.set(host, picture);
   return picture;
 }
@@ -34,11 +34,11 @@ function pictureOf(host: StudyHost, heat: HeatLevels, grid: HeatGrid): Picture {
 export function paintHeatMap(host: StudyHost, { ctx, layout, i0 }: StudyFrame, heat: HeatLevels): void {
   const { plotW, plotH, padT, slot, lo, hi } = layout;
   // Levels that no candle has reached extend beyond the last candle to the plot's edge.
-  const reach = Math.min(
+  const lastIndex = Math.min(
     heat.n - 1 + Math.ceil(plotW / Math.max(1, slot)),
     Math.ceil((host.chart.vp?.right ?? heat.n) + 0.5),
   );
-  const cols = Math.max(i0, reach) - i0 + 1;
+  const cols = Math.max(i0, lastIndex) - i0 + 1;
   if (heat.levels.length === 0 || !(hi > lo) || cols > MOST_COLUMNS) return;
   const rows = clamp(Math.round(plotH / 3), 40, 240);
   const { surface, empty } = pictureOf(host, heat, {

@@ -15,32 +15,32 @@ import { findVisibleExtremes } from './downsampling';
 import { createTagShifter } from '../../model/price-tag';
 
 /** Returns the fraction of the price plot's height that the volume at its bottom takes. */
-export function bottomShare(key: string): number {
-  return getDrawnStudies(key).includes('volume') && studyKind('volume') === 'under'
+export function bottomShare(instrumentKey: string): number {
+  return getDrawnStudies(instrumentKey).includes('volume') && studyKind('volume') === 'under'
     ? studyParams('volume').height / 100
     : 0;
 }
 
-function paintVolume(scene: StudyFrame, { volume, avg }: StudyValueOf<'volume'>, share: number): void {
+function paintVolume(frame: StudyFrame, { volume, avg }: StudyValueOf<'volume'>, share: number): void {
   const params = studyParams('volume');
-  const { hi } = findVisibleExtremes([volume, params.ma && avg], scene);
+  const { hi } = findVisibleExtremes([volume, params.ma && avg], frame);
   if (!(hi > 0)) return;
-  const { padT, plotH, slot } = scene.layout;
+  const { padT, plotH, slot } = frame.layout;
   const height = plotH * share;
   const base = padT + plotH;
-  const plot = new SeriesPlotter(scene, { top: base - height, height }, (value) => base - (value / hi) * height);
+  const plot = new SeriesPlotter(frame, { top: base - height, height }, (value) => base - (value / hi) * height);
   plot.clipped(() => {
-    plot.bars(volume, { ...params, width: clamp(slot * 0.68, 1, 18), alpha: 0.42, rises: createRisingTest(scene) });
+    plot.bars(volume, { ...params, width: clamp(slot * 0.68, 1, 18), alpha: 0.42, rises: createRisingTest(frame) });
     if (params.ma) plot.line(avg, params);
   });
 }
 
-export function drawUnder(host: StudyHost, scene: StudyFrame): void {
-  const all = values(host, scene.points);
+export function drawUnder(host: StudyHost, frame: StudyFrame): void {
+  const all = values(host, frame.points);
   const [heat, volume] = [all.get('liqheat'), all.get('volume')];
-  if (heat?.form === 'heat') paintHeatMap(host, scene, heat.heat);
+  if (heat?.form === 'heat') paintHeatMap(host, frame, heat.heat);
   const share = bottomShare(host.key);
-  if (volume?.form === 'volume' && share > 0) paintVolume(scene, volume, share);
+  if (volume?.form === 'volume' && share > 0) paintVolume(frame, volume, share);
 }
 
 function paintBand(plot: SeriesPlotter, { up, dn, mid }: StudyValueOf<'band'>, params: StudyParams): void {
@@ -56,17 +56,17 @@ function paintBand(plot: SeriesPlotter, { up, dn, mid }: StudyValueOf<'band'>, p
   if (params.mid) plot.line(mid, { color: hexA(params.color, 0.7), width: params.width, dash: [4, 3] });
 }
 
-export function drawOverlays(host: StudyHost, scene: StudyFrame): void {
-  const { padT, plotH, Y } = scene.layout;
-  const plot = new SeriesPlotter(scene, { top: padT, height: plotH }, Y);
+export function drawOverlays(host: StudyHost, frame: StudyFrame): void {
+  const { padT, plotH, Y } = frame.layout;
+  const plot = new SeriesPlotter(frame, { top: padT, height: plotH }, Y);
   plot.clipped(() => {
-    for (const [id, value] of values(host, scene.points)) {
+    for (const [id, value] of values(host, frame.points)) {
       if (studyKind(id) === 'pane') continue;
       const params = studyParams(id);
       if (value.form === 'line') plot.line(value.main, { ...params, dash: dashFor(params.style) });
       else if (value.form === 'band') paintBand(plot, value, params);
-      else if (value.form === 'dots') paintDots(scene, value, params);
-      else if (value.form === 'bubbles') paintBubbles(scene, value, params);
+      else if (value.form === 'dots') paintDots(frame, value, params);
+      else if (value.form === 'bubbles') paintBubbles(frame, value, params);
     }
   });
 }
@@ -77,10 +77,10 @@ export function drawOverlays(host: StudyHost, scene: StudyFrame): void {
  */
 export function getLastValueTags(host: StudyHost, layout: ChartLayout): { v: number; color: string; y: number }[] {
   const points = host.chart.points();
-  const beside = createTagShifter(points, layout);
+  const shiftFromPriceTag = createTagShifter(points, layout);
   return [...values(host, points)].flatMap(([id, { main }]) => {
     const { lastLabel, color } = studyParams(id);
     const v = main && lastLabel && studyKind(id) !== 'pane' ? findLastValue(main) : null;
-    return v === null ? [] : [{ v, color, y: beside(layout.Y(v)) }];
+    return v === null ? [] : [{ v, color, y: shiftFromPriceTag(layout.Y(v)) }];
   });
 }

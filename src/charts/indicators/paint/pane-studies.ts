@@ -43,15 +43,15 @@ function paintZone(
   level: number,
   side: 'above' | 'below',
   color: string,
-  strength: number,
+  opacity: number,
 ): void {
   const { ctx, layout } = plot.scene;
   const [top, bottom] = [plot.band.top, plot.band.top + plot.band.height];
   const y = clamp(plot.Y(level), top, bottom);
   const edge = side === 'above' ? top : bottom;
   const gradient = ctx.createLinearGradient(0, edge, 0, y);
-  gradient.addColorStop(0, hexA(color, Math.min(1, 0.6 * strength)));
-  gradient.addColorStop(1, hexA(color, Math.min(1, 0.12 * strength)));
+  gradient.addColorStop(0, hexA(color, Math.min(1, 0.6 * opacity)));
+  gradient.addColorStop(1, hexA(color, Math.min(1, 0.12 * opacity)));
   const fill = (): void => {
     ctx.beginPath();
     for (const run of plot.runs(line)) {
@@ -65,25 +65,25 @@ function paintZone(
   plot.clipped(fill, { top: Math.min(y, edge), height: Math.abs(edge - y) });
 }
 
-function paintMiddle(plot: SeriesPlotter, value: number, axis: string): void {
-  plot.level(value, hexA(axis, 0.45), [2, 4]);
+function paintMiddle(plot: SeriesPlotter, value: number, axisColor: string): void {
+  plot.level(value, hexA(axisColor, 0.45), [2, 4]);
 }
 
-function paintLevels(plot: SeriesPlotter, line: ValueColumn, params: StudyParams, axis: string): void {
+function paintLevels(plot: SeriesPlotter, line: ValueColumn, params: StudyParams, axisColor: string): void {
   const { ctx, layout } = plot.scene;
   const { lower, upper } = params;
   if (params.fill) {
     ctx.fillStyle = hexA(params.color, 0.07);
     ctx.fillRect(layout.padL, plot.Y(upper), layout.plotW, plot.Y(lower) - plot.Y(upper));
   }
-  if (params.bands) for (const level of [lower, upper]) plot.level(level, hexA(axis, 0.6), [3, 3]);
-  if (params.midline) paintMiddle(plot, params.middle, axis);
+  if (params.bands) for (const level of [lower, upper]) plot.level(level, hexA(axisColor, 0.6), [3, 3]);
+  if (params.midline) paintMiddle(plot, params.middle, axisColor);
   if (!params.highlight) return;
   paintZone(plot, line, upper, 'above', params.hiColor, params.hlOpacity / 55);
   paintZone(plot, line, lower, 'below', params.loColor, params.hlOpacity / 55);
 }
 
-export function paintStudyInPane(plot: SeriesPlotter, value: StudyValue, params: StudyParams, axis: string): void {
+export function paintStudyInPane(plot: SeriesPlotter, value: StudyValue, params: StudyParams, axisColor: string): void {
   const bars = { ...params, width: clamp(plot.scene.layout.slot * 0.65, 1, 12), alpha: 0.7 };
   const twoLines = (main: ValueColumn, second: ValueColumn | null): void => {
     plot.line(main, params);
@@ -92,11 +92,11 @@ export function paintStudyInPane(plot: SeriesPlotter, value: StudyValue, params:
   switch (value.form) {
     case 'rsi':
     case 'stoch':
-      paintLevels(plot, value.main, params, axis);
+      paintLevels(plot, value.main, params, axisColor);
       twoLines(value.main, value.form === 'rsi' ? value.ma : value.d);
       break;
     case 'macd':
-      if (params.zero) paintMiddle(plot, 0, axis);
+      if (params.zero) paintMiddle(plot, 0, axisColor);
       if (params.hist) plot.bars(value.hist, { ...bars, rises: (index) => (value.hist[index] ?? 0) >= 0 });
       twoLines(value.macd, value.signal);
       break;

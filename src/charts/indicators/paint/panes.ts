@@ -16,8 +16,8 @@ import { findVisibleExtremes } from './downsampling';
 
 function bandOf({ top, height }: PaneGeometry): VerticalBand {
   const inner = Math.max(8, height - 4);
-  const room = Math.min(inner * 0.12, 6);
-  return { top: top + 3 + room, height: Math.max(3, inner - room - 2) };
+  const margin = Math.min(inner * 0.12, 6);
+  return { top: top + 3 + margin, height: Math.max(3, inner - margin - 2) };
 }
 
 function note({ ctx, layout }: StudyFrame, text: string, y: number, color: string): void {
@@ -31,13 +31,13 @@ function paintScale(
   value: StudyValue,
   params: StudyParams,
   { lo, hi }: ValueRange,
-  axis: string,
+  axisColor: string,
 ): void {
   const { ctx, layout } = plot.scene;
   const [top, bottom] = [plot.band.top, plot.band.top + plot.band.height];
   const left = layout.padL + layout.plotW;
   const size = Math.max(8, fontPx() - 2);
-  const taken: number[] = [];
+  const labelPositions: number[] = [];
 
   const last = params.lastLabel && value.main ? findLastValue(value.main) : null;
   if (last !== null) {
@@ -49,15 +49,15 @@ function paintScale(
     ctx.fill();
     ctx.fillStyle = getContrastTextColor(params.color);
     ctx.fillText(text, left + 6, y + 0.5, layout.padR - 10);
-    taken.push(y);
+    labelPositions.push(y);
   }
 
   ctx.font = getChartFont(500, size);
-  ctx.fillStyle = axis;
+  ctx.fillStyle = axisColor;
   const write = (number: number, y: number): void => {
-    if (y < top + 4 || y > bottom - 4 || taken.some((other) => Math.abs(other - y) < 11)) return;
+    if (y < top + 4 || y > bottom - 4 || labelPositions.some((other) => Math.abs(other - y) < 11)) return;
     ctx.fillText(fmtV(number), left + 5, y, layout.padR - 7);
-    taken.push(y);
+    labelPositions.push(y);
   };
   if (hasLevels(value) && params.levelLabels) {
     for (const level of [params.upper, ...(params.midline ? [params.middle] : []), params.lower])
@@ -69,30 +69,30 @@ function paintScale(
   if (plot.band.height > 24) write(lo, bottom - 5);
 }
 
-function paintPane(host: StudyHost, scene: StudyFrame, row: PaneGeometry, colours: ChartColours): void {
-  const { ctx, layout } = scene;
+function paintPane(host: StudyHost, frame: StudyFrame, row: PaneGeometry, colours: ChartColours): void {
+  const { ctx, layout } = frame;
   ctx.fillStyle = colours.grid;
   ctx.fillRect(layout.padL, Math.round(row.top) - 1, layout.plotW, 1);
-  const value = values(host, scene.points).get(row.id);
+  const value = values(host, frame.points).get(row.id);
   if (!value?.main) return;
 
   const params = studyParams(row.id);
   const band = bandOf(row);
-  const range = getManualPaneRange(host.key, row.id) ?? computePaneRange(row.id, value, params, scene);
+  const range = getManualPaneRange(host.key, row.id) ?? computePaneRange(row.id, value, params, frame);
   host.paneScales.set(row.id, { ...range, ...band });
   const plot = new SeriesPlotter(
-    scene,
+    frame,
     band,
     (v) => band.top + ((range.hi - v) / (range.hi - range.lo || 1)) * band.height,
   );
   plot.clipped(() => paintStudyInPane(plot, value, params, colours.axis));
-  if ((row.id === 'volume' || row.id === 'obv') && findVisibleExtremes([value.main], scene).hi === -Infinity)
-    note(scene, T('Нет данных об объёме'), band.top + band.height / 2, colours.axis);
+  if ((row.id === 'volume' || row.id === 'obv') && findVisibleExtremes([value.main], frame).hi === -Infinity)
+    note(frame, T('Нет данных об объёме'), band.top + band.height / 2, colours.axis);
   else paintScale(plot, value, params, range, colours.axis);
 }
 
-export function drawPanes(host: StudyHost, scene: StudyFrame, colours: ChartColours): void {
-  const { ctx, layout } = scene;
+export function drawPanes(host: StudyHost, frame: StudyFrame, colours: ChartColours): void {
+  const { ctx, layout } = frame;
   const rows = paneGeometry(host.key, layout);
   host.paneScales.clear();
   ctx.save();
@@ -100,10 +100,10 @@ export function drawPanes(host: StudyHost, scene: StudyFrame, colours: ChartColo
     ctx.textAlign = 'left';
     ctx.textBaseline = 'middle';
     if (rows.every(({ height }) => height >= MIN_PANE_HEIGHT))
-      for (const row of rows) paintPane(host, scene, row, colours);
+      for (const row of rows) paintPane(host, frame, row, colours);
     else if (layout.paneH >= 18) {
       const text = T('Панели индикаторов: {n} · увеличьте график', { n: rows.length });
-      note(scene, text, layout.padT + layout.plotH + layout.paneH / 2, colours.axis);
+      note(frame, text, layout.padT + layout.plotH + layout.paneH / 2, colours.axis);
     }
   } finally {
     ctx.restore();

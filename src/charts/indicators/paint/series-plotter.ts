@@ -84,14 +84,14 @@ export class SeriesPlotter {
   }
 
   /** Fills a bar from 0 to each value, aligned with the bodies of the candles. */
-  bars(values: InputValues, { width, alpha, upColor, downColor, rises }: BarLook): void {
+  bars(values: InputValues, { width, alpha: opacity, upColor, downColor, rises: isRising }: BarLook): void {
     const { ctx, layout } = this.scene;
     const indexes = this.runs(values, 0).flat();
     const zero = this.Y(0);
     for (const rising of [true, false]) {
-      ctx.fillStyle = hexA(rising ? upColor : downColor, alpha);
+      ctx.fillStyle = hexA(rising ? upColor : downColor, opacity);
       for (const index of indexes) {
-        if (rises(index) !== rising) continue;
+        if (isRising(index) !== rising) continue;
         const value = values[index] ?? 0;
         const height = Math.max(1, Math.abs(this.Y(value) - zero));
         ctx.fillRect(

@@ -42,13 +42,13 @@ function entry(id: string): Markup {
 }
 
 function list({ filter, search }: Wish): Markup {
-  const chosen = filter === 'favourites' ? studyFavorites() : filter === 'on' ? studies() : null;
+  const listedStudies = filter === 'favourites' ? studyFavorites() : filter === 'on' ? studies() : null;
   const groups = STUDY_GROUPS.flatMap(([group, title]) => {
-    const found = (id: string): boolean =>
+    const matchesSearch = (id: string): boolean =>
       normalizeForSearch(`${studyName(id)} ${T(title)} ${studyDescription(id)}`).includes(search);
     const ids = STUDIES.filter((one) => one.group === group)
       .map(({ id }) => id)
-      .filter((id) => studyAllowed(id) && (chosen?.includes(id) ?? true) && found(id));
+      .filter((id) => studyAllowed(id) && (listedStudies?.includes(id) ?? true) && matchesSearch(id));
     return ids.length > 0 ? html`<section><h3>${T(title)}</h3>${ids.map(entry)}</section>` : [];
   });
   if (groups.length > 0) return html`${groups}`;
@@ -69,8 +69,8 @@ function filters({ filter }: Wish): Markup {
  * Opens the catalogue. `onChange` is called when an indicator is enabled or disabled; by default all charts are
  * updated.
  */
-export function studiesSheet(done: () => void = refreshStudies): Sheet {
-  const wish: Wish = { filter: 'all', search: '' };
+export function studiesSheet(onChange: () => void = refreshStudies): Sheet {
+  const studyFilter: Wish = { filter: 'all', search: '' };
   const search = T('Поиск индикаторов');
   const sheet = openSheet({
     title: T('Индикаторы'),
@@ -82,11 +82,11 @@ export function studiesSheet(done: () => void = refreshStudies): Sheet {
     buttons: [{ text: T('Готово'), cls: 'primary', onClick: (open) => open.close() }],
   });
   const show = (): void => {
-    renew($('.seg', sheet.body), filters(wish));
-    renew($('.cki-list', sheet.body), list(wish));
+    renew($('.seg', sheet.body), filters(studyFilter));
+    renew($('.cki-list', sheet.body), list(studyFilter));
   };
 
-  const press = (event: Event, id: string): void => {
+  const handleClick = (event: Event, id: string): void => {
     if (closestTarget(event, '[data-star]')) toggleStudyFavorite(id);
     else if (closestTarget(event, '[data-settings]')) {
       studySettingsSheet(id, () => {
@@ -95,18 +95,18 @@ export function studiesSheet(done: () => void = refreshStudies): Sheet {
       });
     } else {
       setStudyEnabled(id, !studies().includes(id));
-      done();
+      onChange();
     }
   };
 
   sheet.body.addEventListener('input', ({ target }) => {
-    if (target instanceof HTMLInputElement) wish.search = normalizeForSearch(target.value.trim());
+    if (target instanceof HTMLInputElement) studyFilter.search = normalizeForSearch(target.value.trim());
     show();
   });
   sheet.body.addEventListener('click', (event) => {
-    wish.filter = closestTarget(event, '[data-filter]')?.dataset['filter'] ?? wish.filter;
+    studyFilter.filter = closestTarget(event, '[data-filter]')?.dataset['filter'] ?? studyFilter.filter;
     const id = closestTarget(event, '[data-study]')?.dataset['study'];
-    if (id) press(event, id);
+    if (id) handleClick(event, id);
     show();
   });
   show();

@@ -22,42 +22,42 @@ let shown: Sheet | null = null;
  * Opens the settings of an indicator, or returns null for an unknown one. `onChange` is called after each change; by
  * default all charts are updated.
  */
-export function studySettingsSheet(id: string, done: () => void = refreshStudies): Sheet | null {
+export function studySettingsSheet(id: string, onChange: () => void = refreshStudies): Sheet | null {
   const entry = study(id);
   if (!entry) return null;
   shown?.close();
-  const atOpening = getStoredStudyPatch(id);
+  const initialPatch = getStoredStudyPatch(id);
   const form = el<HTMLFormElement>(renderStudySettings(entry));
   /** The colours that the user has changed. Null resets a colour to that of the theme. */
   const colours: SettingsRecord = {};
-  let live: ReturnType<typeof setTimeout> | undefined;
+  let applyTimer: ReturnType<typeof setTimeout> | undefined;
 
   const read = (): { patch: SettingsRecord; disorder: boolean } => {
-    const { patch, disorder } = readStudySettings(form);
-    setText($('.cki-error', form), disorder ? T('Первое значение должно быть меньше второго') : '');
-    return { patch: { ...patch, ...colours }, disorder };
+    const { patch, disorder: hasDisorderedPair } = readStudySettings(form);
+    setText($('.cki-error', form), hasDisorderedPair ? T('Первое значение должно быть меньше второго') : '');
+    return { patch: { ...patch, ...colours }, disorder: hasDisorderedPair };
   };
   const applySoon = (): void => {
-    clearTimeout(live);
-    live = setTimeout(() => {
+    clearTimeout(applyTimer);
+    applyTimer = setTimeout(() => {
       setStudyParams(id, read().patch, true);
-      done();
+      onChange();
       setText($('.title', sheet.el), studyName(id));
     }, LIVE_MS);
   };
   const finish = (change: () => void): void => {
-    clearTimeout(live);
+    clearTimeout(applyTimer);
     change();
-    done();
+    onChange();
     sheet.close(true);
   };
-  const startAnew = (change: () => void): void => {
+  const finishAndReopen = (change: () => void): void => {
     finish(change);
-    studySettingsSheet(id, done);
+    studySettingsSheet(id, onChange);
   };
   const confirm = (): void => {
-    const { patch, disorder } = read();
-    if (form.reportValidity() && !disorder) finish(() => setStudyParams(id, patch));
+    const { patch, disorder: hasDisorderedPair } = read();
+    if (form.reportValidity() && !hasDisorderedPair) finish(() => setStudyParams(id, patch));
   };
 
   const sheet = openSheet({
@@ -66,13 +66,13 @@ export function studySettingsSheet(id: string, done: () => void = refreshStudies
     modeless: true,
     body: form,
     buttons: [
-      { text: T('Сбросить'), cls: 'ghost', onClick: () => startAnew(() => setStudyParams(id, {})) },
-      { text: T('Цвета темы'), cls: 'ghost', onClick: () => startAnew(() => resetStudyPalette(id)) },
-      { text: T('Отмена'), onClick: () => finish(() => replaceStudyPatch(id, atOpening)) },
+      { text: T('Сбросить'), cls: 'ghost', onClick: () => finishAndReopen(() => setStudyParams(id, {})) },
+      { text: T('Цвета темы'), cls: 'ghost', onClick: () => finishAndReopen(() => resetStudyPalette(id)) },
+      { text: T('Отмена'), onClick: () => finish(() => replaceStudyPatch(id, initialPatch)) },
       { text: T('Готово'), cls: 'primary', onClick: confirm },
     ],
     onClose() {
-      clearTimeout(live);
+      clearTimeout(applyTimer);
       save();
     },
   });
@@ -87,8 +87,8 @@ export function studySettingsSheet(id: string, done: () => void = refreshStudies
     });
   }
   form.addEventListener('click', ({ target }) => {
-    const asked = target instanceof Element && target.getAttribute('data-theme-colour');
-    const role = STUDY_COLORS.find((one) => one === asked);
+    const clickedRole = target instanceof Element && target.getAttribute('data-theme-colour');
+    const role = STUDY_COLORS.find((one) => one === clickedRole);
     const picker = role && form.elements.namedItem(role);
     if (!role || !(picker instanceof HTMLInputElement)) return;
     picker.value = studyPalette(id, true)[role];

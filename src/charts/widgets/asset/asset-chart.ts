@@ -122,7 +122,7 @@ export class AssetChart implements AssetChartContext {
   }
 
   private addControls(): void {
-    const buttons = this.guests.map((guest) => guest.buttons);
+    const buttons = this.guests.map((extension) => extension.buttons);
     this.host.prepend(el(renderAssetChartControls(this, buttons)));
     updateAverageButton(this);
     if (this.kit) this.chart.el.before(this.kit.drawings.toolbar());
@@ -170,7 +170,7 @@ export class AssetChart implements AssetChartContext {
   live(): void {
     if (this.chart.dead) return;
     if (JSON.stringify(alertLines(this.inst, this.fmt)) !== this.alertsShown) this.refreshLines();
-    for (const guest of this.guests) guest.onLive?.();
+    for (const extension of this.guests) extension.onLive?.();
     const { price, ownPrice } = this.source;
     ownPrice.refresh();
     if (price.now && !this.replay) this.feeds?.onPrice(price.now);
@@ -204,10 +204,10 @@ export class AssetChart implements AssetChartContext {
    */
   tradePrice(): number | null {
     if (this.replay) return this.replay.price();
-    const told = this.source.ownPrice.now?.p;
+    const livePrice = this.source.ownPrice.now?.p;
     // The diary's daily prices can't be traded at: the last one may be what the user once paid.
     const close = this.source.venue || this.history?.drawn === 'days' ? null : this.chart.points().at(-1)?.c;
-    return told ?? close ?? null;
+    return livePrice ?? close ?? null;
   }
 
   /**
@@ -276,12 +276,12 @@ export class AssetChart implements AssetChartContext {
 
   /** Whether something is open or running on the chart that would be lost with it. */
   busy(): boolean {
-    return this.guests.some((guest) => guest.busy?.());
+    return this.guests.some((extension) => extension.busy?.());
   }
 
   /** Returns descriptions of what would be lost if the chart were closed now. */
   losses(): string[] {
-    return this.guests.flatMap((guest) => guest.loss?.() ?? []);
+    return this.guests.flatMap((extension) => extension.loss?.() ?? []);
   }
 
   /** Calls `close` at once, or after the user has confirmed that running things may end. */
@@ -295,7 +295,7 @@ export class AssetChart implements AssetChartContext {
     this.resting = true;
     this.pauseFeeds();
     this.source.stop();
-    for (const guest of this.guests) guest.rest?.();
+    for (const extension of this.guests) extension.rest?.();
   }
 
   /** Resumes live prices when the chart is on the page again. Its view stays the same. */
@@ -307,7 +307,7 @@ export class AssetChart implements AssetChartContext {
       this.feeds = new LivePriceFeeds(this, this.history);
       void this.history.load();
     }
-    for (const guest of this.guests) guest.wake?.();
+    for (const extension of this.guests) extension.wake?.();
   }
 
   destroy(): void {
@@ -317,7 +317,7 @@ export class AssetChart implements AssetChartContext {
     this.history?.end();
     this.source.stop();
     this.pauseFeeds();
-    for (const guest of this.guests) guest.destroy?.();
+    for (const extension of this.guests) extension.destroy?.();
     this.chart.destroy();
   }
 
@@ -384,7 +384,7 @@ export class AssetChart implements AssetChartContext {
   refLines(): ReferenceLine[] {
     const alerts = alertLines(this.inst, this.fmt);
     this.alertsShown = JSON.stringify(alerts);
-    const ofGuests = this.guests.flatMap((guest) => guest.lines?.() ?? []);
+    const ofGuests = this.guests.flatMap((extension) => extension.lines?.() ?? []);
     // Alerts, the average purchase price and similar lines are from today, and would reveal during a replay where the
     // price is going.
     if (this.snapshot === 'public' || this.replay) return ofGuests;

@@ -48,19 +48,19 @@ function write(): void {
 }
 
 /** Returns how long cached candles may be shown, which is longer for longer candles. */
-function memAge(bar: number): number {
-  return bar >= HOUR ? 14 * DAY : bar >= MINUTE ? 6 * HOUR : 5 * MINUTE;
+function memAge(candleLength: number): number {
+  return candleLength >= HOUR ? 14 * DAY : candleLength >= MINUTE ? 6 * HOUR : 5 * MINUTE;
 }
 
 /** Returns the cached candles unless they are too old. The key is the instrument's key, "|" and the timeframe. */
-export function readCachedCandles(name: string, bar: number): Candle[] | null {
-  const entry = (entries ??= read()).get(name);
-  return entry && !isOlderThan(entry.at, memAge(bar)) ? entry.candles : null;
+export function readCachedCandles(cacheKey: string, candleLength: number): Candle[] | null {
+  const entry = (entries ??= read()).get(cacheKey);
+  return entry && !isOlderThan(entry.at, memAge(candleLength)) ? entry.candles : null;
 }
 
-export function cacheCandles(name: string, candles: readonly Candle[]): void {
+export function cacheCandles(cacheKey: string, candles: readonly Candle[]): void {
   entries ??= read();
-  entries.set(name, { at: Date.now(), candles: candles.slice(-KEPT) });
+  entries.set(cacheKey, { at: Date.now(), candles: candles.slice(-KEPT) });
   const [first] = entries.keys();
   if (first && entries.size > MOST_CHARTS) entries.delete(first);
   clearTimeout(writing);

@@ -60,14 +60,14 @@ export class CandleHistory {
 
   /** Shows cached candles at once and then loads current ones. */
   begin(): Promise<void> {
-    const { stage, inst, tf } = this;
-    const archived = stage.replay || stage.source.venue ? [] : candles.rangeCached(inst, tf, this.start());
-    const atHand =
-      archived.length > TOO_FEW || stage.replay ? archived : (readCachedCandles(this.name, this.bar) ?? []);
+    const { stage: widget, inst, tf } = this;
+    const archived = widget.replay || widget.source.venue ? [] : candles.rangeCached(inst, tf, this.start());
+    const available =
+      archived.length > TOO_FEW || widget.replay ? archived : (readCachedCandles(this.name, this.bar) ?? []);
     // These candles aren't cached again, because they would then never expire.
-    if (atHand.length > TOO_FEW) this.draw(atHand);
-    else if (!stage.replay) this.put([], {});
-    stage.foot(T('Загрузка…'));
+    if (available.length > TOO_FEW) this.draw(available);
+    else if (!widget.replay) this.put([], {});
+    widget.foot(T('Загрузка…'));
     return this.load();
   }
 
@@ -83,39 +83,39 @@ export class CandleHistory {
   }
 
   /** Reloads the candles after a failure or after the device has slept. The view stays the same. */
-  reloadIfOlderThan(rest = BETWEEN_RELOADS): void {
-    if (!this.loading && isOlderThan(this.loadedAt, rest)) void this.load();
+  reloadIfOlderThan(minAge = BETWEEN_RELOADS): void {
+    if (!this.loading && isOlderThan(this.loadedAt, minAge)) void this.load();
   }
 
   /** Loads more history if an indicator that was enabled needs it. */
   complete(): void {
-    const { reach, wholeDays } = this.wanted();
-    if (reach > this.past.reach || (wholeDays && !this.past.wholeDays)) void this.load();
+    const { reach: warmUpCandles, wholeDays: needsWholeDays } = this.wanted();
+    if (warmUpCandles > this.past.reach || (needsWholeDays && !this.past.wholeDays)) void this.load();
   }
 
   private wanted(): RequiredHistory {
-    const { stage, inst, bar } = this;
+    const { stage: widget, inst, bar: candleLength } = this;
     // Stock exchanges are closed at night and on weekends, so the same number of candles covers more time.
-    const sessions = !isTradingView(inst) ? 1 : bar < DAY ? 5 : 1.5;
-    return { reach: Math.ceil(stage.reach() * sessions), wholeDays: stage.countsFromMidnight() };
+    const sessions = !isTradingView(inst) ? 1 : candleLength < DAY ? 5 : 1.5;
+    return { reach: Math.ceil(widget.reach() * sessions), wholeDays: widget.countsFromMidnight() };
   }
 
   async load(): Promise<void> {
-    const { stage, inst, tf } = this;
+    const { stage: widget, inst, tf } = this;
     const request = (this.request = {});
     this.loadedAt = Date.now();
-    stage.chart.setLoading(this.drawn === 'nothing');
+    widget.chart.setLoading(this.drawn === 'nothing');
     const onFirst = (first: readonly Candle[]): void => {
-      if (this.request === request && first.length > 1 && this.drawn === 'nothing' && !stage.replay) this.draw(first);
+      if (this.request === request && first.length > 1 && this.drawn === 'nothing' && !widget.replay) this.draw(first);
     };
-    const end = stage.replay && getNextChunkEnd(tf, stage.replay.moment);
+    const end = widget.replay && getNextChunkEnd(tf, widget.replay.moment);
     const outcome = await candles.fg(candles.range(inst, tf, this.start(), end, { onFirst })).then(
       (answer) => () => this.take(answer, end),
       (error: unknown) => () => this.fail(error),
     );
     if (this.request !== request) return;
     this.request = null;
-    stage.chart.setLoading(false);
+    widget.chart.setLoading(false);
     outcome();
   }
 
@@ -132,32 +132,32 @@ export class CandleHistory {
 
   /** Shows what is available instead of the candles. Without an error, the data source has returned an empty list. */
   private fail(error: unknown): void {
-    const { stage } = this;
-    if (stage.replay) return this.take([], null);
-    if (this.drawn === 'candles') return stage.foot(`${stage.source.label()} · ${T('из архива на устройстве')}`);
+    const { stage: widget } = this;
+    if (widget.replay) return this.take([], null);
+    if (this.drawn === 'candles') return widget.foot(`${widget.source.label()} · ${T('из архива на устройстве')}`);
     if (this.tf === '1s')
-      return stage.foot(ticks.supports(this.inst) ? T('Ждём сделки…') : T('Секунды есть у пар криптовалют к USDT'));
-    if (error === null) return this.drawn === 'days' ? undefined : stage.foot(T('Нет данных'));
-    const days = getDailyPriceCandles(stage.opts.assetId);
+      return widget.foot(ticks.supports(this.inst) ? T('Ждём сделки…') : T('Секунды есть у пар криптовалют к USDT'));
+    if (error === null) return this.drawn === 'days' ? undefined : widget.foot(T('Нет данных'));
+    const days = getDailyPriceCandles(widget.opts.assetId);
     if (days.length === 0) return this.sayNothing(error);
     this.put(days, { keepView: this.drawn === 'days' }, DAY);
     this.drawn = 'days';
-    stage.foot(T('Источник недоступен — дневные цены из истории'), 'offerWidget');
+    widget.foot(T('Источник недоступен — дневные цены из истории'), 'offerWidget');
   }
 
   /** Shows that there are no data, and offers TradingView's own chart. */
   private sayNothing(error: unknown): void {
-    const { stage } = this;
+    const { stage: widget } = this;
     const isElsewhere = error instanceof AndroidOnlyError;
     this.put([], {}, this.bar, isElsewhere ? error.message : T('Источник данных недоступен'));
-    stage.foot(isElsewhere ? T('Нет данных') : T('Нет данных: {e}', { e: errorMessage(error) }), 'offerWidget');
+    widget.foot(isElsewhere ? T('Нет данных') : T('Нет данных: {e}', { e: errorMessage(error) }), 'offerWidget');
   }
 
   /** Shows new candles. If the chart already has some, the view and the older ones stay. */
   draw(fresh: readonly Candle[]): void {
     const { chart, source } = this.stage;
-    const again = this.drawn === 'candles';
-    const points = mergeOlderPoints(fresh, again ? chart.points() : [], this.bar);
+    const hasCandles = this.drawn === 'candles';
+    const points = mergeOlderPoints(fresh, hasCandles ? chart.points() : [], this.bar);
     const last = points.at(-1);
     const quote = source.price.now;
     if (last && quote && isRecentQuote(quote) && !isTradingView(this.inst) && this.tf !== '1s')
@@ -165,22 +165,24 @@ export class CandleHistory {
         points[points.length - 1] = withClosePrice(last, quote.p);
     this.drawn = 'candles';
     chart.setLoading(false);
-    this.put(points, again ? { keepView: true } : getInitialView(this.tf, points));
+    this.put(points, hasCandles ? { keepView: true } : getInitialView(this.tf, points));
   }
 
   private put(points: Candle[], view: ViewOptions, tfMs = this.bar, nothing?: string): void {
-    const { stage } = this;
+    const { stage: widget } = this;
     const clock = { tfMs, intraday: tfMs < DAY, seconds: tfMs < MINUTE };
-    const notes = { refLines: stage.refLines(), marks: stage.marks() };
-    stage.chart.set({ points, nothing, ...clock, fmt: stage.fmt, priceAxis: true, ...notes }, view);
+    const notes = { refLines: widget.refLines(), marks: widget.marks() };
+    widget.chart.set({ points, nothing, ...clock, fmt: widget.fmt, priceAxis: true, ...notes }, view);
   }
 
   async older({ t }: Candle): Promise<Candle[]> {
-    const { inst, tf, bar } = this;
+    const { inst, tf, bar: candleLength } = this;
     // The replay shows its earlier candles until the new ones have loaded.
     if (this.stage.replay && this.loading) return [];
     if (this.drawn === 'days' || (candles.TF[tf].cal && t <= candles.CAL_FROM)) return [];
-    return candles.direct(inst, tf, t - OLDER_PIECE * bar, t, { loose: isTradingView(inst) && bar < DAY });
+    return candles.direct(inst, tf, t - OLDER_PIECE * candleLength, t, {
+      loose: isTradingView(inst) && candleLength < DAY,
+    });
   }
 
   /** Returns the last candle if live prices may change it now, and null otherwise. */
@@ -205,9 +207,9 @@ export class CandleHistory {
    * the next candle ends.
    */
   private async confirm(): Promise<void> {
-    const told = await candles.direct(this.inst, this.tf, this.unconfirmed ?? Date.now()).catch(() => []);
-    if (this.ended || told.length === 0 || !this.running()) return;
-    this.unconfirmed = told.at(-1)?.t ?? null;
-    this.put(replaceWithSourceCandles(this.stage.chart.points(), told), { keepView: true });
+    const sourceCandles = await candles.direct(this.inst, this.tf, this.unconfirmed ?? Date.now()).catch(() => []);
+    if (this.ended || sourceCandles.length === 0 || !this.running()) return;
+    this.unconfirmed = sourceCandles.at(-1)?.t ?? null;
+    this.put(replaceWithSourceCandles(this.stage.chart.points(), sourceCandles), { keepView: true });
   }
 }

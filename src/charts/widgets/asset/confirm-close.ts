@@ -12,9 +12,9 @@ const living = new Set<Closing>();
 
 /** Calls `close` at once if nothing would be lost, and otherwise after the user has confirmed. */
 export function confirmAndCloseCharts(charts: readonly Closing[], close: () => void): void {
-  const lost = charts.flatMap((chart) => chart.losses());
-  if (lost.length === 0) return close();
-  void askToConfirm(T('Закрыть график?'), lost.join(' '), T('Закрыть'), true).then((sure) => sure && close());
+  const losses = charts.flatMap((chart) => chart.losses());
+  if (losses.length === 0) return close();
+  void askToConfirm(T('Закрыть график?'), losses.join(' '), T('Закрыть'), true).then((sure) => sure && close());
 }
 
 /**

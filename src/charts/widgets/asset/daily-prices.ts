@@ -11,9 +11,9 @@ import { dayStartMs } from '../../../foundation/time/days';
 export function getDailyPriceCandles(assetId: string | undefined): Candle[] {
   const asset = assetId && engine.asset(assetId);
   if (!asset) return [];
-  const today = getChartUnitsPerDollar(asset);
+  const currentRate = getChartUnitsPerDollar(asset);
   return engine.allViews(state.live).flatMap((view) => {
-    const rate = isQuotedInDollars(asset) ? 1 : engine.unitsAt(view, asset.cur ?? '') || today;
+    const rate = isQuotedInDollars(asset) ? 1 : engine.unitsAt(view, asset.cur ?? '') || currentRate;
     const price = (view.a?.[asset.id]?.p ?? 0) * (rate ?? 0);
     return price > 0 ? [{ t: dayStartMs(view.d), o: price, h: price, l: price, c: price }] : [];
   });

@@ -23,11 +23,15 @@ export interface RequiredHistory {
  * Returns the time from which candles are loaded: a little more than is shown before `end`, and what the indicators
  * need.
  */
-export function getHistoryStart(tf: ChartTimeframe, end: number, { reach, wholeDays }: RequiredHistory): number {
+export function getHistoryStart(
+  tf: ChartTimeframe,
+  end: number,
+  { reach: warmUpCandles, wholeDays: needsWholeDays }: RequiredHistory,
+): number {
   const { ms, cal, live } = TF[tf];
   if (cal) return CAL_FROM;
-  const from = end - ms * (clamp(Math.round((TF_VIEW[tf] / ms) * 1.25) + 40, 200, 700) + reach);
-  return wholeDays && !live && ms < DAY ? align(from, '1D') : from;
+  const from = end - ms * (clamp(Math.round((TF_VIEW[tf] / ms) * 1.25) + 40, 200, 700) + warmUpCandles);
+  return needsWholeDays && !live && ms < DAY ? align(from, '1D') : from;
 }
 
 /**
@@ -42,6 +46,6 @@ export function getNextChunkEnd(tf: ChartTimeframe, from: number): number | null
 export function getInitialView(tf: ChartTimeframe, candles: readonly Candle[]): ViewOptions {
   const from = Date.now() - TF_VIEW[tf];
   const bars = Math.round(TF_VIEW[tf] / TF[tf].ms);
-  const sparse = bars > 10 && candles.length - countPointsBefore(candles, from) < SPARSE * bars;
-  return { range: { from: sparse ? (candles[Math.max(0, candles.length - bars)]?.t ?? from) : from } };
+  const isSparse = bars > 10 && candles.length - countPointsBefore(candles, from) < SPARSE * bars;
+  return { range: { from: isSparse ? (candles[Math.max(0, candles.length - bars)]?.t ?? from) : from } };
 }

@@ -72,9 +72,9 @@ export class LivePriceFeeds {
   }
 
   private onSeconds(batch: readonly LiveTrade[]): void {
-    const { stage, history } = this;
-    const { chart } = stage;
-    if (batch.length === 0 || history.loading || stage.replay) return;
+    const { stage: widget, history } = this;
+    const { chart } = widget;
+    if (batch.length === 0 || history.loading || widget.replay) return;
     if (history.drawn === 'nothing') history.draw(ticks.timeBars(batch, history.bar));
     else
       for (const trade of batch) {
@@ -83,6 +83,6 @@ export class LivePriceFeeds {
       }
     const leftEdge = chart.vp ? chart.vp.right - chart.vp.bars : 0;
     if (chart.points().length > MOST_SECONDS && leftEdge > OUT_OF_SIGHT) chart.dropOldest(DROPPED);
-    stage.footSource();
+    widget.footSource();
   }
 }

@@ -17,14 +17,17 @@ import { hasOperationsOn } from '../notes/marks';
 import { tfLabel } from '../timeframes';
 import type { AssetChart } from './asset-chart';
 
-export function renderAssetChartControls(widget: AssetChart, guests: readonly (Markup | undefined)[]): Markup {
+export function renderAssetChartControls(
+  widget: AssetChart,
+  extensionButtons: readonly (Markup | undefined)[],
+): Markup {
   const { state, source, opts } = widget;
   const venue = html`<button type="button" class="ui-pick tv-venue" data-avenue title="${T('Биржа графика')}" aria-haspopup="listbox" aria-expanded="false">${icon('bank')}<span></span>${icon('chevD')}</button>`;
   const tools = [
     renderChartTypeButtons(state.type, 'atype2'),
     hasOperationsOn(widget.markIds) && renderMarksButton('amarks'),
     widget.kit && renderChartToolButton('aalert', T('Оповещение'), icon('bell')),
-    ...guests,
+    ...extensionButtons,
     source.average && venue,
     !opts.fullscreen && renderFullscreenButton('afs'),
   ];
@@ -47,15 +50,15 @@ export function updateAverageButton({ avgFn, fmt, host, replay }: AssetChart): v
  * Returns the text that names the source of the candles. `tradesExchange` is the exchange whose trades make the
  * one-second candles.
  */
-export function getSourceText({ source, state }: AssetChart, trader: string): string {
+export function getSourceText({ source, state }: AssetChart, tradesExchange: string): string {
   const label = tfLabel(state.tf);
-  if (state.tf === '1s') return `${ex.name(trader || 'okx')} · ${T('сделки в реальном времени')} · ${label}`;
+  if (state.tf === '1s') return `${ex.name(tradesExchange || 'okx')} · ${T('сделки в реальном времени')} · ${label}`;
   if (source.venue && source.shown.fallback)
     return `${ex.geoText(source.venue.ex)}. ${T('Показана средняя цена бирж')} · ${label}`;
   return `${source.label()} · ${label}`;
 }
 
-export function renderFootLine(text: string, widgetOffered: boolean): Markup {
-  const offer = widgetOffered && html` <button type="button" class="mini">${T('Виджет TradingView')}</button>`;
+export function renderFootLine(text: string, hasWidgetButton: boolean): Markup {
+  const offer = hasWidgetButton && html` <button type="button" class="mini">${T('Виджет TradingView')}</button>`;
   return html`${text}${offer}`;
 }

@@ -22,8 +22,8 @@ const SHARE_LASTS_MS = 5 * MINUTE;
  * Whether a price is recent enough for demo trading. Prices stop while the device sleeps, is offline or hides the page;
  * trading at an old one would be a gain without risk.
  */
-export function isFreshEnoughToTrade(at: number | null | undefined, src = ''): boolean {
-  return !isOlderThan(at, src === 'tv' ? SHARE_LASTS_MS : COIN_LASTS_MS);
+export function isFreshEnoughToTrade(priceAt: number | null | undefined, source = ''): boolean {
+  return !isOlderThan(priceAt, source === 'tv' ? SHARE_LASTS_MS : COIN_LASTS_MS);
 }
 
 export function withClosePrice(candle: Candle, price: number): Candle {
@@ -50,11 +50,11 @@ export function moved(last: Candle, price: number, moment: number, tf: ChartTime
  * Replaces candles that were made of live prices with those of the data source, which have exact highs, lows and
  * volumes. The last candle keeps its newer close.
  */
-export function replaceWithSourceCandles(shown: readonly Candle[], told: readonly Candle[]): Candle[] {
-  const byTime = new Map(told.map((candle) => [candle.t, candle]));
+export function replaceWithSourceCandles(shown: readonly Candle[], sourceCandles: readonly Candle[]): Candle[] {
+  const byTime = new Map(sourceCandles.map((candle) => [candle.t, candle]));
   return shown.map((candle, i) => {
-    const right = byTime.get(candle.t);
-    if (!right) return candle;
-    return i < shown.length - 1 ? right : [candle.h, candle.l, candle.c].reduce(withClosePrice, right);
+    const sourceCandle = byTime.get(candle.t);
+    if (!sourceCandle) return candle;
+    return i < shown.length - 1 ? sourceCandle : [candle.h, candle.l, candle.c].reduce(withClosePrice, sourceCandle);
   });
 }

@@ -41,7 +41,7 @@ function content(
  * Opens the menu, or returns null if the chart has no other exchanges. `onChoice` is called after the user has chosen
  * one.
  */
-export function venueMenu(widget: Chooser, anchor: HTMLElement, done?: () => void): HTMLElement | null {
+export function venueMenu(widget: Chooser, anchor: HTMLElement, onChoice?: () => void): HTMLElement | null {
   const { average, venue } = widget.source;
   if (!average) return null;
   const known = ex.aggregateInfo(average.sym)?.p;
@@ -72,7 +72,7 @@ export function venueMenu(widget: Chooser, anchor: HTMLElement, done?: () => voi
     haptic();
     closeMenuAndRestoreFocus(anchor, element, menu.close);
     widget.setVenue({ ex: picked.dataset['ex'] ?? AVERAGE_EXCHANGE, sym: picked.dataset['sym'] ?? '' });
-    done?.();
+    onChoice?.();
   });
   return element;
 }

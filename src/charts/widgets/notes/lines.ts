@@ -56,8 +56,8 @@ let alertFocus: { asset: string; level: Level; since: number } | null = null;
 let liqFocus: { liquidation: Liquidation; since: number } | null = null;
 
 /** Highlights an alert's price on the asset's chart for a while. */
-export function setAlertFocus(spec: AlertTarget | null | undefined): void {
-  alertFocus = spec?.a && spec.level ? { asset: spec.a, level: spec.level, since: Date.now() } : null;
+export function setAlertFocus(target: AlertTarget | null | undefined): void {
+  alertFocus = target?.a && target.level ? { asset: target.a, level: target.level, since: Date.now() } : null;
 }
 
 /** Shows the price of a liquidation on the coin's charts for a while. */
@@ -66,12 +66,15 @@ export function setLiqFocus(liquidation: Liquidation | null | undefined): void {
 }
 
 /** Opens the chart of an alert. */
-export function openAlert(spec: AlertTarget | null | undefined, event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>): void {
-  if (!spec) return;
-  setAlertFocus(spec);
-  if (spec.a) QZ.forms?.assetDetail?.(spec.a);
-  else if (QZ.term?.enabled()) QZ.term.open(spec, { newTab: Boolean(event?.ctrlKey || event?.metaKey) });
-  else quoteSheet(spec.q);
+export function openAlert(
+  target: AlertTarget | null | undefined,
+  event?: Pick<MouseEvent, 'ctrlKey' | 'metaKey'>,
+): void {
+  if (!target) return;
+  setAlertFocus(target);
+  if (target.a) QZ.forms?.assetDetail?.(target.a);
+  else if (QZ.term?.enabled()) QZ.term.open(target, { newTab: Boolean(event?.ctrlKey || event?.metaKey) });
+  else quoteSheet(target.q);
 }
 
 export function createAverageLine(average: number, fmt: ValueFormatter): ReferenceLine {

@@ -61,23 +61,23 @@ function textOf(op: Operation, dollars = 0): string {
  * Returns the trades of some assets as marks. `hasPrices`: the chart is in dollars, so that a trade's price can be
  * marked on it.
  */
-export function tradeMarks(ids: readonly string[], withPrice: boolean): TradeMark[] {
-  const isOurs = (id: string | undefined): id is string => id !== undefined && ids.includes(id);
-  const placed = (price: number | undefined): number | null => (withPrice && price && price > 0 ? price : null);
+export function tradeMarks(assetIds: readonly string[], hasPrices: boolean): TradeMark[] {
+  const isOurs = (id: string | undefined): id is string => id !== undefined && assetIds.includes(id);
+  const getMarkPrice = (price: number | undefined): number | null => (hasPrices && price && price > 0 ? price : null);
   return marksBy((op) => {
     const { asset, toAsset, prices } = op;
     const side = SIDE[op.type];
     if (side && isOurs(asset)) {
       const price = side === 'buy' || side === 'sell' ? op.price : undefined;
-      return [{ side, price: placed(price), text: textOf(op, price) }];
+      return [{ side, price: getMarkPrice(price), text: textOf(op, price) }];
     }
     if (op.type !== 'transfer') return [];
     const marks: Untimed[] = [];
     if (isOurs(asset))
-      marks.push({ side: 'sell', price: placed(prices?.[asset]), text: `${textOf(op)} → ${tickerOf(toAsset)}` });
+      marks.push({ side: 'sell', price: getMarkPrice(prices?.[asset]), text: `${textOf(op)} → ${tickerOf(toAsset)}` });
     if (isOurs(toAsset)) {
       const text = `${T('Конвертация')} ${tickerOf(asset)} → ${units(op.toQty ?? op.qty, toAsset)}`;
-      marks.push({ side: 'buy', price: placed(prices?.[toAsset]), text });
+      marks.push({ side: 'buy', price: getMarkPrice(prices?.[toAsset]), text });
     }
     return marks;
   });
@@ -105,8 +105,8 @@ export function hasPortfolioMarks(): boolean {
   return operations().some(({ type }) => SIDE[type]);
 }
 
-export function hasOperationsOn(ids: readonly string[]): boolean {
-  return operations().some(({ asset, toAsset }) => ids.some((id) => id === asset || id === toAsset));
+export function hasOperationsOn(assetIds: readonly string[]): boolean {
+  return operations().some(({ asset, toAsset }) => assetIds.some((id) => id === asset || id === toAsset));
 }
 
 /** Whether the user's trades are shown on charts. */

@@ -23,47 +23,47 @@ export function getUploadErrorText(error: ServerError): string {
 }
 
 export async function addPictures(
-  script: ArticleEditorModel,
-  here: () => boolean,
-  asCover = false,
+  model: ArticleEditorModel,
+  isOnScreen: () => boolean,
+  isCover = false,
 ): Promise<string | null> {
-  const files = (await openFiles('image/*', !asCover)).filter(({ bytes }) => bytes.length > 0);
-  if (files.length === 0 || !here()) return null;
+  const files = (await openFiles('image/*', !isCover)).filter(({ bytes }) => bytes.length > 0);
+  if (files.length === 0 || !isOnScreen()) return null;
   if (files.some(({ bytes }) => bytes.length > PHOTO_BYTES)) throw new Error(T('Фото больше 25 МБ'));
-  const id = await script.ready();
-  const sent: LibraryAttachment[] = [];
+  const id = await model.ready();
+  const uploaded: LibraryAttachment[] = [];
   await withLoadingOverlay(async () => {
     for (const { bytes } of files) {
-      if (files.length > 1) loading(true, T('Фото {n} из {m}…', { n: sent.length + 1, m: files.length }));
+      if (files.length > 1) loading(true, T('Фото {n} из {m}…', { n: uploaded.length + 1, m: files.length }));
       const attachment = await picture(id, await fitJpeg(bytes).catch(unreadable));
-      script.attach(attachment);
-      sent.push(attachment);
+      model.attach(attachment);
+      uploaded.push(attachment);
     }
   });
-  if (asCover) {
-    script.article.cover = sent[0]?.url ?? null;
+  if (isCover) {
+    model.article.cover = uploaded[0]?.url ?? null;
     return T('Обложка выбрана — сохраните статью');
   }
-  for (const attachment of sent) script.insert(createAttachmentSnippet(attachment));
-  return T('Фото добавлено: {n}', { n: sent.length });
+  for (const attachment of uploaded) model.insert(createAttachmentSnippet(attachment));
+  return T('Фото добавлено: {n}', { n: uploaded.length });
 }
 
 function showProgress(sent: number, total: number): void {
   loading(true, T('Видео: {p}%', { p: Math.floor((sent * 100) / total) }));
 }
 
-export async function addVideo(script: ArticleEditorModel, here: () => boolean): Promise<string | null> {
+export async function addVideo(model: ArticleEditorModel, isOnScreen: () => boolean): Promise<string | null> {
   const [file] = await openFiles('video/*', false);
-  if (!file || !here()) return null;
+  if (!file || !isOnScreen()) return null;
   if (!isVideo(file.bytes)) throw new Error(T('Выберите видео MP4, MOV или WebM'));
   if (file.bytes.length > MAX_VIDEO_BYTES) throw new Error(T('Видео больше 100 МБ'));
-  const id = await script.ready();
+  const id = await model.ready();
   const sent = await withLoadingOverlay(() => {
     showProgress(0, file.bytes.length);
     return video(id, file.bytes, null, showProgress);
   });
   const attachment = { ...sent, kind: 'video' as const };
-  script.attach(attachment);
-  script.insert(createAttachmentSnippet(attachment));
+  model.attach(attachment);
+  model.insert(createAttachmentSnippet(attachment));
   return T('Видео добавлено');
 }

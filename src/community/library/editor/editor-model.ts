@@ -29,10 +29,10 @@ export class ArticleEditorModel {
 
   constructor(
     readonly article: ArticleDraft,
-    here: () => boolean,
+    isOnScreen: () => boolean,
   ) {
     Object.assign(article, pickEditableFields(article));
-    this.unsaved = new UnsavedArticleStore(article, here);
+    this.unsaved = new UnsavedArticleStore(article, isOnScreen);
     this.selection = [article.body.length, article.body.length];
     this.typedTags = article.tags.join(', ');
   }
@@ -51,16 +51,16 @@ export class ArticleEditorModel {
     return this.article.body.slice(...this.selection);
   }
 
-  replace(piece: MarkdownSnippet): void {
-    const { text, caret } = insertSnippet(this.article.body, ...this.selection, piece);
+  replace(snippet: MarkdownSnippet): void {
+    const { text, caret } = insertSnippet(this.article.body, ...this.selection, snippet);
     this.article.body = text;
     this.selection = [caret, caret];
   }
 
   /** Inserts a snippet at the start of the selection and keeps the selected text. */
-  insert(piece: MarkdownSnippet): void {
+  insert(snippet: MarkdownSnippet): void {
     this.selection = [this.selection[0], this.selection[0]];
-    this.replace(piece);
+    this.replace(snippet);
   }
 
   /**
@@ -86,10 +86,10 @@ export class ArticleEditorModel {
     if (article.id) return save(article.id, { ...fields, baseRev: article.rev });
     const first = (this.unheard ??= fields);
     try {
-      const made = await save(null, first);
+      const created = await save(null, first);
       this.unheard = null;
-      article.id = made.id;
-      return first === fields ? made : await save(made.id, fields);
+      article.id = created.id;
+      return first === fields ? created : await save(created.id, fields);
     } catch (error) {
       if (!isServerUnreachable(error as ServerError)) this.unheard = null;
       throw error;
@@ -130,11 +130,11 @@ export class ArticleEditorModel {
   /** Asks before replacing changes that another tab or another admin has saved in the meantime. */
   private async mayReplace(): Promise<boolean> {
     const { id } = this.article;
-    const now = id ? await withLoadingOverlay(() => get(id)).catch(orGone) : null;
-    const follows = !now || this.unsaved.follows(now);
+    const onServer = id ? await withLoadingOverlay(() => get(id)).catch(orGone) : null;
+    const isUnchanged = !onServer || this.unsaved.follows(onServer);
     const text = T('Пока вы писали, статья изменилась на сервере. Если сохранить сейчас, останется только ваш текст.');
-    if (!follows && !(await askToConfirm(T('Статья'), text, T('Сохранить'), true))) return false;
-    if (now) this.article.rev = now.rev;
+    if (!isUnchanged && !(await askToConfirm(T('Статья'), text, T('Сохранить'), true))) return false;
+    if (onServer) this.article.rev = onServer.rev;
     return true;
   }
 
@@ -150,9 +150,9 @@ export class ArticleEditorModel {
 
   /** Returns the article's id, or null if it wasn't saved. The user has then seen the reason. */
   async save(extra?: Partial<ArticleFields>): Promise<string | null> {
-    const lack = this.lack();
+    const missingFieldText = this.lack();
     try {
-      if (lack) toast(lack, 'err');
+      if (missingFieldText) toast(missingFieldText, 'err');
       else if (await this.mayReplace()) return await this.sendPersistently(extra);
     } catch (error) {
       showRequestError(error);

@@ -37,7 +37,7 @@ export class ArticleEditorView {
       ['body', article.body],
     ] as const;
     const scrolled = this.area?.scrollTop ?? 0;
-    const focusAgain = preserveFocus('#view');
+    const restoreFocus = preserveFocus('#view');
     setInnerHtml(host, form(this.script));
     for (const [name, value] of typed) {
       const field = $<TextInput>(`[name="${name}"]`, host);
@@ -47,14 +47,14 @@ export class ArticleEditorView {
     this.area = $('[name="body"]', host);
     this.area?.setSelectionRange(...selection);
     this.area?.scrollTo(0, scrolled);
-    focusAgain();
+    restoreFocus();
   }
 
-  change(edit: () => unknown, told?: string): void {
+  change(edit: () => unknown, successText?: string): void {
     edit();
     this.script.unsaved.keep();
     this.draw();
-    if (told) toast(told, 'ok');
+    if (successText) toast(successText, 'ok');
   }
 
   mark(key: string): void {
@@ -67,21 +67,21 @@ export class ArticleEditorView {
   }
 
   /** Draws the editor even after a failure, because some of the attachments may have been uploaded. */
-  async upload(adding: Promise<string | null>): Promise<void> {
+  async upload(uploading: Promise<string | null>): Promise<void> {
     try {
-      const told = await adding.finally(() => this.script.unsaved.keep());
-      if (!told || !this.here()) return;
-      toast(told, 'ok');
+      const successText = await uploading.finally(() => this.script.unsaved.keep());
+      if (!successText || !this.here()) return;
+      toast(successText, 'ok');
     } catch (error) {
       toast(getUploadErrorText(error as ServerError), 'err');
     }
     this.draw();
   }
 
-  async finish(told: string, extra?: Partial<ArticleFields>): Promise<void> {
+  async finish(successText: string, extra?: Partial<ArticleFields>): Promise<void> {
     const id = await this.script.save(extra);
     if (!id || !this.here()) return;
-    toast(told, 'ok');
+    toast(successText, 'ok');
     open(id);
   }
 }

@@ -35,8 +35,8 @@ function facts(article: ArticleDraft): Markup {
     ${switchRow(article.pinned, 'libpin', pin)}</section>`;
 }
 
-function tool(press: string, value: string, sign: MarkupPart, label: string): Markup {
-  return html`<button type="button" data-${press}="${value}" title="${label}"><b aria-hidden="true">${sign}</b><span>${label}</span></button>`;
+function tool(action: string, value: string, symbol: MarkupPart, label: string): Markup {
+  return html`<button type="button" data-${action}="${value}" title="${label}"><b aria-hidden="true">${symbol}</b><span>${label}</span></button>`;
 }
 
 function writing(): Markup {
@@ -84,8 +84,8 @@ export function getRevertTexts({ id }: ArticleDraft): [way: string, what: string
 }
 
 function unsavedNote(article: ArticleDraft): Markup {
-  const [way, what] = getRevertTexts(article);
-  return html`<section class="card lib-unsaved">${icon('edit')}<p>${what}</p><button type="button" class="btn sm" data-librevert>${way}</button></section>`;
+  const [buttonText, explanation] = getRevertTexts(article);
+  return html`<section class="card lib-unsaved">${icon('edit')}<p>${explanation}</p><button type="button" class="btn sm" data-librevert>${buttonText}</button></section>`;
 }
 
 export function form({ article, tab, unsaved }: ArticleEditorModel): Markup {

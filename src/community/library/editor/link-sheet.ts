@@ -10,15 +10,15 @@ import { toast } from '../../../foundation/ui/toasts';
 const FOCUS_MS = 250;
 
 /** Asks for the address and the text of a link. */
-export function openLinkSheet(selected: string, done: (link: MarkdownSnippet) => void): void {
+export function openLinkSheet(selectedText: string, onInsert: (link: MarkdownSnippet) => void): void {
   const addressBox = html`<span class="in"><input inputmode="url" autocapitalize="off" autocomplete="off" spellcheck="false" placeholder="https://"></span>`;
-  const wordsBox = html`<span class="in"><input autocomplete="off" value="${selected.replaceAll('\n', ' ')}" placeholder="${T('Без текста — карточка ссылки')}"></span>`;
+  const wordsBox = html`<span class="in"><input autocomplete="off" value="${selectedText.replaceAll('\n', ' ')}" placeholder="${T('Без текста — карточка ссылки')}"></span>`;
 
   function insert(): void {
     const link = createLinkSnippet(address?.value ?? '', words?.value ?? '');
     if (!link) return void toast(T('Проверьте адрес ссылки'), 'err');
     sheet.close();
-    done(link);
+    onInsert(link);
   }
 
   const sheet = openSheet({

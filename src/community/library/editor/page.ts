@@ -16,15 +16,15 @@ import { findInterruptedArticle } from './unsaved';
 import { toggleSwitch } from '../../../foundation/ui/choices';
 import { askToConfirm } from '../../../foundation/ui/sheets/dialogs';
 
-function presses(desk: ArticleEditorView): ClickHandlers {
-  const { script, here } = desk;
-  const { article } = script;
+function presses(view: ArticleEditorView): ClickHandlers {
+  const { script: model, here: isOnScreen } = view;
+  const { article } = model;
   const attachment = (id: string) => article.images?.find((one) => one.id === id);
 
-  function intoText(id: string): void {
+  function insertAttachment(id: string): void {
     const found = attachment(id);
-    if (found) script.insert(createAttachmentSnippet(found));
-    script.tab = 'text';
+    if (found) model.insert(createAttachmentSnippet(found));
+    model.tab = 'text';
   }
 
   async function publish(): Promise<void> {
@@ -33,43 +33,43 @@ function presses(desk: ArticleEditorView): ClickHandlers {
       T('Её увидят все в разделе «Библиотека».'),
       T('Опубликовать'),
     );
-    if (sure) await desk.finish(T('Статья опубликована'), { status: 'published' });
+    if (sure) await view.finish(T('Статья опубликована'), { status: 'published' });
   }
 
   async function revert(): Promise<void> {
-    const [way, what] = getRevertTexts(article);
-    if (!(await askToConfirm(way, what, way, true))) return;
-    await script.revert();
-    desk.draw();
+    const [buttonText, explanation] = getRevertTexts(article);
+    if (!(await askToConfirm(buttonText, explanation, buttonText, true))) return;
+    await model.revert();
+    view.draw();
   }
 
   return {
     librevert: () => revert().catch(showRequestError),
-    libtab: (tab) => desk.change(() => (script.tab = tab === 'view' ? 'view' : 'text')),
-    libmark: (key) => desk.mark(key),
-    liblink: () => openLinkSheet(script.selected, (link) => desk.change(() => script.replace(link))),
-    libphoto: () => desk.upload(addPictures(script, here)),
-    libvideo: () => desk.upload(addVideo(script, here)),
-    libcover: () => desk.upload(addPictures(script, here, true)),
-    libuncover: () => desk.change(() => (article.cover = null)),
-    libtotext: (id) => desk.change(() => intoText(id), T('Вставлено в текст')),
+    libtab: (tab) => view.change(() => (model.tab = tab === 'view' ? 'view' : 'text')),
+    libmark: (key) => view.mark(key),
+    liblink: () => openLinkSheet(model.selected, (link) => view.change(() => model.replace(link))),
+    libphoto: () => view.upload(addPictures(model, isOnScreen)),
+    libvideo: () => view.upload(addVideo(model, isOnScreen)),
+    libcover: () => view.upload(addPictures(model, isOnScreen, true)),
+    libuncover: () => view.change(() => (article.cover = null)),
+    libtotext: (id) => view.change(() => insertAttachment(id), T('Вставлено в текст')),
     libtocover: (id) =>
-      desk.change(() => (article.cover = attachment(id)?.url ?? null), T('Обложка выбрана — сохраните статью')),
+      view.change(() => (article.cover = attachment(id)?.url ?? null), T('Обложка выбрана — сохраните статью')),
     libpin(_, toggle) {
       article.pinned = toggleSwitch(toggle);
-      script.unsaved.keep();
+      model.unsaved.keep();
     },
-    libsave: () => desk.finish(T('Сохранено')),
+    libsave: () => view.finish(T('Сохранено')),
     libpublish: publish,
   };
 }
 
-function begin(here: () => boolean): (host: HTMLElement) => void {
+function begin(isOnScreen: () => boolean): (host: HTMLElement) => void {
   if (!chosen.edit) return () => {};
-  const script = new ArticleEditorModel(chosen.edit, here);
-  const desk = new ArticleEditorView(script, here);
-  const onPress = delegateClicks(presses(desk));
-  const { id, status } = script.article;
+  const model = new ArticleEditorModel(chosen.edit, isOnScreen);
+  const view = new ArticleEditorView(model, isOnScreen);
+  const handleClick = delegateClicks(presses(view));
+  const { id, status } = model.article;
 
   return (host) => {
     setHeaderText('title', id ? T('Статья') : T('Новая статья'));
@@ -78,17 +78,17 @@ function begin(here: () => boolean): (host: HTMLElement) => void {
       status === 'published' ? T('Опубликована — изменения увидят сразу') : T('Черновик — видят только админы'),
     );
     host.addEventListener('input', ({ target }) => {
-      script.type((target as TextInput).name, (target as TextInput).value);
-      script.unsaved.keep();
+      model.type((target as TextInput).name, (target as TextInput).value);
+      model.unsaved.keep();
     });
     host.addEventListener('click', (event) => {
       // Links in the preview don't open.
       if ((event.target as Element).closest('a')) event.preventDefault();
-      desk.readCaret();
-      onPress(event);
+      view.readCaret();
+      handleClick(event);
     });
-    desk.readCaret();
-    desk.draw(host);
+    view.readCaret();
+    view.draw(host);
   };
 }
 

@@ -74,27 +74,27 @@ export class UnsavedArticleStore {
 
   constructor(
     private readonly article: ArticleDraft,
-    here: () => boolean,
+    isOnScreen: () => boolean,
   ) {
     this.saved = textOf(article);
     const same = ofThisPerson().filter((one) => one.article.id === article.id);
-    const left = same.find(({ key }) => key === keyOfTab()) ?? same.at(-1);
-    if (left) {
-      Object.assign(article, pickEditableFields(left.article));
+    const stored = same.find(({ key }) => key === keyOfTab()) ?? same.at(-1);
+    if (stored) {
+      Object.assign(article, pickEditableFields(stored.article));
       this.found = textOf(article) !== this.saved;
-      if (this.found) this.saved = left.saved;
-      this.keep(left.key);
+      if (this.found) this.saved = stored.saved;
+      this.keep(stored.key);
     }
     putBack = () => {
-      if (here() && !read().some(({ key }) => key === this.key)) this.keep();
+      if (isOnScreen() && !read().some(({ key }) => key === this.key)) this.keep();
     };
   }
 
   /** Stores the changes at once. They replace the entry `replacedKey` that they were restored from. */
-  keep(from = this.key): void {
+  keep(replacedKey = this.key): void {
     const { key, writer, article, saved } = this;
     const all = read();
-    const others = all.filter((one) => one.key !== key && one.key !== from);
+    const others = all.filter((one) => one.key !== key && one.key !== replacedKey);
     const changed = textOf(article) !== saved;
     if (changed && keyOfTab() !== key) history.replaceState({ ...history.state, [FILE]: key }, '');
     if (changed || others.length < all.length)
@@ -109,8 +109,8 @@ export class UnsavedArticleStore {
    * Whether the article on the server is the one on which the changes are based, or was sent from here in a request
    * whose response was lost.
    */
-  follows(now: ArticleDraft): boolean {
-    return [this.saved, this.sent].includes(textOf(now));
+  follows(onServer: ArticleDraft): boolean {
+    return [this.saved, this.sent].includes(textOf(onServer));
   }
 
   /** Called when the article is the same as on the server. */

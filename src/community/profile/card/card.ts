@@ -27,20 +27,20 @@ export function viewSheet(id: string | null | undefined, { mine = false } = {}):
   return id ? openCard(id, mine || server.user()?.id === id) : undefined;
 }
 
-function openCard(id: string, own: boolean): Sheet {
-  const gear = { icon: 'settings', label: T('Настройки профиля'), onClick: () => editSheet({ done: load }) };
+function openCard(id: string, isOwn: boolean): Sheet {
+  const settingsButton = { icon: 'settings', label: T('Настройки профиля'), onClick: () => editSheet({ done: load }) };
   const sheet = openSheet({
     title: T('Профиль'),
     live: true,
     body: renderPlainCard(waiting(T('Загружаю профиль…'))),
-    headActions: own ? [gear] : [],
+    headActions: isOwn ? [settingsButton] : [],
   });
-  const writings = new ProfilePosts(id, draw);
+  const posts = new ProfilePosts(id, draw);
   let profile: PublicProfile | null = null;
 
   function draw(): void {
     if (!profile || sheet.closed) return;
-    renew(sheet.body, cardHtml(profile, own || profile.mine === true, writings.html(profile)));
+    renew(sheet.body, cardHtml(profile, isOwn || profile.mine === true, posts.html(profile)));
   }
 
   async function load(): Promise<void> {
@@ -51,10 +51,10 @@ function openCard(id: string, own: boolean): Sheet {
       return;
     }
     if (profile.rating == null || sheet.closed) draw();
-    else await writings.show();
+    else await posts.show();
   }
 
-  async function lookAtBan(): Promise<void> {
+  async function refreshBan(): Promise<void> {
     if (!profile?.banned) return;
     profile = recordOrEmpty(await server.userProfile(id)) as PublicProfile;
     draw();
@@ -71,21 +71,21 @@ function openCard(id: string, own: boolean): Sheet {
   }
 
   function openItem(itemId: string): void {
-    const item = writings.item(itemId);
+    const item = posts.item(itemId);
     haptic();
-    if (item) (views['voice'] as typeof voice | undefined)?.open(item, item.feed ?? writings.tab);
+    if (item) (views['voice'] as typeof voice | undefined)?.open(item, item.feed ?? posts.tab);
   }
 
-  const presses = delegateClicks({
+  const handleClick = delegateClicks({
     why: ratingHelp,
     favadd: () => favSheet(profile?.tickers, saveCoins),
-    tab: (tab) => writings.show(tab === 'ideas' ? tab : 'community'),
-    more: () => writings.more(),
+    tab: (tab) => posts.show(tab === 'ideas' ? tab : 'community'),
+    more: () => posts.more(),
     item: openItem,
     report: () => reportProfile(id),
   });
-  sheet.body.addEventListener('click', presses);
-  watchBanStatus(sheet, lookAtBan);
+  sheet.body.addEventListener('click', handleClick);
+  watchBanStatus(sheet, refreshBan);
   void load();
   return sheet;
 }

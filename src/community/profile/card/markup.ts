@@ -21,8 +21,8 @@ import { renderBanWarning, formatDay, renderRankIcon } from '../pieces';
 import { renderHelpButton } from './rating-help';
 import './card.css';
 
-function cover({ nick, avatar: path }: PublicProfile, { badge, glow }: ProfileLook, rank: RatingLevel): Markup {
-  const url = server.avatarUrl(path);
+function cover({ nick, avatar: photoPath }: PublicProfile, { badge, glow }: ProfileLook, rank: RatingLevel): Markup {
+  const url = server.avatarUrl(photoPath);
   const photo = url && html`<img class="av-img" src="${url}" alt="" referrerpolicy="no-referrer">`;
   const effect = rank.neg ? negFxHtml(rank) : fxHtml(badge);
   return html`<div class="pv-cover ${glowOf(glow) && 'lit'} ${isShimmering(glow) && 'shimmers'}" style="--avh:${getNameHue(nick ?? '')};${glowVars(glow)}">${photo}${effect}</div>`;
@@ -71,11 +71,11 @@ function depositPart({ deposit }: PublicProfile): MarkupPart {
     ${at > 0 && hintParagraph(T('обновлён {t}', { t: relTime(at) }))}</div><b class="fig">${formatMoney(deposit.usd, 'USD', { dec: 0 })}</b></section>`;
 }
 
-function coinsPart(tickers: readonly string[], own: boolean): MarkupPart {
+function coinsPart(tickers: readonly string[], isOwn: boolean): MarkupPart {
   const some = tickers.length > 0;
-  if (!some && !own) return null;
+  if (!some && !isOwn) return null;
   const change =
-    own && some && html`<button type="button" class="mini" data-favadd>${icon('edit')}${T('Изменить')}</button>`;
+    isOwn && some && html`<button type="button" class="mini" data-favadd>${icon('edit')}${T('Изменить')}</button>`;
   const chips = some
     ? favChips(tickers)
     : html`<div class="fav-chips">${renderAddChip(T('Добавить любимые монеты'))}</div>`;
@@ -83,11 +83,11 @@ function coinsPart(tickers: readonly string[], own: boolean): MarkupPart {
 }
 
 /** Shown while the profile is loading, or with the reason why it couldn't be loaded. */
-export function renderPlainCard(line: Markup): Markup {
-  return html`<div class="pv-stack"><div class="pv-cover bare"></div>${line}</div>`;
+export function renderPlainCard(message: Markup): Markup {
+  return html`<div class="pv-stack"><div class="pv-cover bare"></div>${message}</div>`;
 }
 
-export function cardHtml(profile: PublicProfile, own: boolean, writings: MarkupPart): Markup {
+export function cardHtml(profile: PublicProfile, isOwn: boolean, posts: MarkupPart): Markup {
   const { rating, banned, tickers } = profile;
   const rank = level(rating);
   const report = html`<button type="button" class="link pv-report" data-report>${icon('shield')}${T('Пожаловаться на профиль')}</button>`;
@@ -98,8 +98,8 @@ export function cardHtml(profile: PublicProfile, own: boolean, writings: MarkupP
     counts(profile),
     aboutPart(profile),
     depositPart(profile),
-    coinsPart(parseTickers(tickers), own),
-    rating != null && writings,
-    !own && report,
+    coinsPart(parseTickers(tickers), isOwn),
+    rating != null && posts,
+    !isOwn && report,
   ]}</div>`;
 }

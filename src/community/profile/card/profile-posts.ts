@@ -48,17 +48,17 @@ export class ProfilePosts {
     if (this.lists.get(tab)?.error === '') return this.changed();
     const list = { pager: new Pager<FeedItem>(), error: '' };
     this.lists.set(tab, list);
-    const asked = list.pager.start((cursor) => server.userItems<PageOfRecords<FeedItem>>(this.person, tab, cursor));
+    const request = list.pager.start((cursor) => server.userItems<PageOfRecords<FeedItem>>(this.person, tab, cursor));
     this.changed();
-    const outcome = await asked;
+    const outcome = await request;
     if (outcome?.ok === false) list.error = server.errorText(outcome.error);
     this.changed();
   }
 
   async more(): Promise<void> {
-    const asked = this.lists.get(this.tab)?.pager.more();
+    const request = this.lists.get(this.tab)?.pager.more();
     this.changed();
-    const outcome = await asked;
+    const outcome = await request;
     if (outcome?.ok === false) showRequestError(outcome.error);
     this.changed();
   }

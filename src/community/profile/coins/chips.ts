@@ -22,9 +22,9 @@ export function coinIcon(ticker: string, size = 'sm'): Markup {
   return coin(held ?? { kind: 'market', ticker, color: colorOf(ticker) }, size);
 }
 
-function chip(ticker: string, removable: boolean): Markup {
+function chip(ticker: string, isRemovable: boolean): Markup {
   const cross = html`<button type="button" data-favx="${ticker}" aria-label="${T('Убрать')}">${icon('close')}</button>`;
-  return html`<span class="fav-chip">${coinIcon(ticker)}<b class="ell">${ticker}</b>${removable && cross}</span>`;
+  return html`<span class="fav-chip">${coinIcon(ticker)}<b class="ell">${ticker}</b>${isRemovable && cross}</span>`;
 }
 
 export function renderAddChip(text: string): Markup {
@@ -34,7 +34,7 @@ export function renderAddChip(text: string): Markup {
 /**
  * The caller handles the clicks on the remove buttons (`data-favx`) and on the button that adds a coin (`data-favadd`).
  */
-export function favChips(tickers: readonly string[], editable = false, adding = editable): Markup {
-  const add = adding && tickers.length < FAV_MAX && renderAddChip(T('Добавить'));
-  return html`<div class="fav-chips">${tickers.map((ticker) => chip(ticker, editable))}${add}</div>`;
+export function favChips(tickers: readonly string[], isEditable = false, hasAddButton = isEditable): Markup {
+  const add = hasAddButton && tickers.length < FAV_MAX && renderAddChip(T('Добавить'));
+  return html`<div class="fav-chips">${tickers.map((ticker) => chip(ticker, isEditable))}${add}</div>`;
 }

@@ -8,12 +8,12 @@ const MOST_TRADED = 40;
  */
 export function searchCoins(query: string, offered: readonly string[], traded: readonly string[]): string[] {
   const coins = new CoinSearch(query);
-  const fits = (ticker: string): boolean => ticker.includes(query) || coins.matchesTicker(ticker);
-  const found = offered.filter(fits);
+  const isMatch = (ticker: string): boolean => ticker.includes(query) || coins.matchesTicker(ticker);
+  const found = offered.filter(isMatch);
   if (!query) return found;
-  const inside = (ticker: string): number => Number(!coins.matchesTicker(ticker));
-  const further = [...new Set(traded)]
-    .filter((ticker) => fits(ticker) && !found.includes(ticker))
-    .toSorted((a, b) => inside(a) - inside(b) || a.length - b.length || (a < b ? -1 : 1));
-  return [...found, ...further.slice(0, MOST_TRADED)];
+  const getMatchOrder = (ticker: string): number => Number(!coins.matchesTicker(ticker));
+  const tradedMatches = [...new Set(traded)]
+    .filter((ticker) => isMatch(ticker) && !found.includes(ticker))
+    .toSorted((a, b) => getMatchOrder(a) - getMatchOrder(b) || a.length - b.length || (a < b ? -1 : 1));
+  return [...found, ...tradedMatches.slice(0, MOST_TRADED)];
 }

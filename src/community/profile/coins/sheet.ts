@@ -34,14 +34,14 @@ function chosenHtml(chosen: readonly string[]): Markup {
   return html`${chips}<p class="hint">${T('{n} из {m}', { n: chosen.length, m: FAV_MAX })}</p>`;
 }
 
-function row(ticker: string, chosen: boolean, words: MarkupPart, asTyped = false): Markup {
-  return html`<button type="button" class="row fav-row ${asTyped && 'fav-typed'}" data-favpick="${ticker}" aria-pressed="${String(chosen)}">${coinIcon(ticker)}<span>${words}</span>${icon(asTyped && !chosen ? 'plus' : 'check')}</button>`;
+function row(ticker: string, chosen: boolean, label: MarkupPart, isTypedTicker = false): Markup {
+  return html`<button type="button" class="row fav-row ${isTypedTicker && 'fav-typed'}" data-favpick="${ticker}" aria-pressed="${String(chosen)}">${coinIcon(ticker)}<span>${label}</span>${icon(isTypedTicker && !chosen ? 'plus' : 'check')}</button>`;
 }
 
 /** `onDone` receives the chosen coins only if the user clicks "Готово". */
 export function favSheet(
   current: readonly string[] | string | null | undefined,
-  done: (tickers: string[]) => unknown,
+  onDone: (tickers: string[]) => unknown,
 ): Sheet {
   const held = heldTickers();
   const offered = [...new Set([...held, ...POPULAR])];
@@ -61,7 +61,7 @@ export function favSheet(
 
   function finish(): void {
     sheet.close();
-    done([...chosen]);
+    onDone([...chosen]);
   }
 
   function coinRow(ticker: string): Markup {
@@ -81,16 +81,16 @@ export function favSheet(
     renew($('.fav-list', sheet.body), html`${asTyped}${found.map(coinRow)}${searching}`);
   }
 
-  function drop(ticker: string): void {
+  function removeCoin(ticker: string): void {
     chosen = chosen.filter((other) => other !== ticker);
     draw();
   }
 
-  function pick(ticker: string): void {
+  function toggleCoin(ticker: string): void {
     const had = chosen.includes(ticker);
     if (!had && chosen.length >= FAV_MAX) return void toast(T('Не больше {n} монет', { n: FAV_MAX }), 'err');
     haptic();
-    if (had) return drop(ticker);
+    if (had) return removeCoin(ticker);
     chosen.push(ticker);
     if (!offered.includes(ticker)) offered.unshift(ticker);
     draw();
@@ -102,7 +102,7 @@ export function favSheet(
     draw();
   }
 
-  sheet.body.addEventListener('click', delegateClicks({ favpick: pick, favx: drop }));
+  sheet.body.addEventListener('click', delegateClicks({ favpick: toggleCoin, favx: removeCoin }));
   sheet.body.addEventListener('input', ({ target }) => {
     query = (target as HTMLInputElement).value.trim().toUpperCase();
     if (query && traded === 'unasked') void readTraded();

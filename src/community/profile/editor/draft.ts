@@ -16,18 +16,18 @@ export function deleteProfileDraft(): void {
   store.clearAux(FILE);
 }
 
-export function saveProfileDraft(uid: string, words: ProfileTexts, saved: ProfileRecord): void {
-  if (!differs(words, saved)) return deleteProfileDraft();
-  store.saveAux(FILE, { uid, nick: words.nick.trim(), about: words.about, tickers: words.tickers.join(', ') });
+export function saveProfileDraft(userId: string, texts: ProfileTexts, saved: ProfileRecord): void {
+  if (!differs(texts, saved)) return deleteProfileDraft();
+  store.saveAux(FILE, { uid: userId, nick: texts.nick.trim(), about: texts.about, tickers: texts.tickers.join(', ') });
 }
 
 /** Null if there is no draft, or if it doesn't differ from the saved profile. */
-export function loadProfileDraft(uid: string, saved: ProfileRecord): ProfileTexts | null {
+export function loadProfileDraft(userId: string, saved: ProfileRecord): ProfileTexts | null {
   const draft = store.loadAux(FILE);
-  if (!isRecord(draft) || draft['uid'] !== uid) return null;
+  if (!isRecord(draft) || draft['uid'] !== userId) return null;
   const nick = stringOrEmpty(isNameLocked(saved) ? saved.nick : draft['nick']);
-  const words = { nick, about: stringOrEmpty(draft['about']), tickers: parseTickers(stringOrEmpty(draft['tickers'])) };
-  if (differs(words, saved)) return words;
+  const texts = { nick, about: stringOrEmpty(draft['about']), tickers: parseTickers(stringOrEmpty(draft['tickers'])) };
+  if (differs(texts, saved)) return texts;
   deleteProfileDraft();
   return null;
 }

@@ -97,8 +97,8 @@ class Editor {
       deposit: () => this.choose(() => (edits.depositShow = !edits.depositShow)),
       glow: (key) => this.choose(() => (edits.glow = key || null)),
       badge: (key) => {
-        const shut = getStickerLockReason(key, ratingOf(this.saved));
-        if (shut) toast(shut);
+        const lockReason = getStickerLockReason(key, ratingOf(this.saved));
+        if (lockReason) toast(lockReason);
         else this.choose(() => chooseSticker(edits, key || null));
       },
       revert: () => {
@@ -188,8 +188,8 @@ class Editor {
     this.busy = true;
     this.tell('');
     // Another tab may have signed in with another account, to which these changes don't belong.
-    const asked = server.user()?.id === this.uid ? work() : Promise.reject(cancelled());
-    const error = await asked.then(() => '', getProfileErrorText);
+    const request = server.user()?.id === this.uid ? work() : Promise.reject(cancelled());
+    const error = await request.then(() => '', getProfileErrorText);
     this.busy = false;
     if (error && this.sheet.closed) toast(error, 'err');
     else this.tell(error);
@@ -228,7 +228,7 @@ class Editor {
 /** Opens the editor of the user's own profile. */
 export function editSheet(options: EditorOptions = {}): Sheet | undefined {
   if (redirectGuestToSignIn()) return undefined;
-  const uid = server.user()?.id ?? '';
+  const userId = server.user()?.id ?? '';
   let editor: Editor | undefined;
   const sheet = openSheet({
     title: T('Настройки профиля'),
@@ -239,7 +239,7 @@ export function editSheet(options: EditorOptions = {}): Sheet | undefined {
     (saved) => {
       if (sheet.closed) return;
       depositSeen(saved);
-      editor = new Editor(sheet, uid, saved, options);
+      editor = new Editor(sheet, userId, saved, options);
     },
     (error: unknown) => renew(sheet.body, warningBox(server.errorText(error))),
   );

@@ -58,11 +58,11 @@ export function chooseSticker(edits: ProfileEdits, badge: string | null): void {
  * `mustSendDepositSwitch` is set if an earlier request contained the switch. That request may have reached the server
  * although it failed here.
  */
-export function changesOf(edits: ProfileEdits, saved: ProfileRecord, switchInDoubt = false): ProfileChanges {
+export function changesOf(edits: ProfileEdits, saved: ProfileRecord, mustSendDepositSwitch = false): ProfileChanges {
   const before = createProfileEdits(saved);
   const changes: ProfileChanges = { about: edits.about.trim(), tickers: edits.tickers };
   if (edits.nick.trim() !== before.nick) changes.nick = edits.nick.trim();
-  if (saved.depositShow !== undefined && (switchInDoubt || edits.depositShow !== before.depositShow)) {
+  if (saved.depositShow !== undefined && (mustSendDepositSwitch || edits.depositShow !== before.depositShow)) {
     const deposit = depositNow();
     changes.depositShow = edits.depositShow;
     if (edits.depositShow && deposit !== null) changes.deposit = deposit;

@@ -25,29 +25,29 @@ export function getStickerLockReason(badge: string, rating: number): string {
 
 /** One button of the picker. An empty key stands for no sticker or no highlight. */
 function choice(
-  what: 'badge' | 'glow',
+  property: 'badge' | 'glow',
   key: string,
   edits: ProfileEdits,
   label: string,
-  face: MarkupPart,
-  more?: Markup,
+  content: MarkupPart,
+  attributes?: Markup,
 ): Markup {
-  const chosen = (edits[what] ?? '') === key;
-  return html`<button type="button" data-${what}="${key}" aria-pressed="${String(chosen)}" aria-label="${label}" ${more ?? html`title="${label}"`}>${face}</button>`;
+  const isChosen = (edits[property] ?? '') === key;
+  return html`<button type="button" data-${property}="${key}" aria-pressed="${String(isChosen)}" aria-label="${label}" ${attributes ?? html`title="${label}"`}>${content}</button>`;
 }
 
 function rankSticker([key, , name]: Badge, edits: ProfileEdits, rating: number): Markup {
   const [from = 0, rank = ''] = LEVELS[rankOf(key)] ?? [];
-  const shut = rating < from;
-  const under = shut ? num(from, 0) : T(rank);
-  const face = html`${sticker(key, '', 40)}<small>${shut && icon('lock')}${under}</small>`;
-  const more = html`class="${shut && 'shut'}" title="${T(name)} · ${T(rank)}"`;
-  return choice('badge', key, edits, `${T(name)} · ${under}`, face, more);
+  const isLocked = rating < from;
+  const caption = isLocked ? num(from, 0) : T(rank);
+  const content = html`${sticker(key, '', 40)}<small>${isLocked && icon('lock')}${caption}</small>`;
+  const attributes = html`class="${isLocked && 'shut'}" title="${T(name)} · ${T(rank)}"`;
+  return choice('badge', key, edits, `${T(name)} · ${caption}`, content, attributes);
 }
 
-function swatch([key, , , name, ofRank]: Glow, edits: ProfileEdits): Markup {
-  const more = html`title="${T(name)}" ${ofRank && !special(edits.badge) && 'disabled'}`;
-  return choice('glow', key, edits, T(name), html`<i style="${glowVars(key)}"></i>`, more);
+function swatch([key, , , name, isSpecial]: Glow, edits: ProfileEdits): Markup {
+  const attributes = html`title="${T(name)}" ${isSpecial && !special(edits.badge) && 'disabled'}`;
+  return choice('glow', key, edits, T(name), html`<i style="${glowVars(key)}"></i>`, attributes);
 }
 
 function group(label: MarkupPart, cls: string, choices: MarkupPart, note?: string): Markup {
@@ -56,13 +56,13 @@ function group(label: MarkupPart, cls: string, choices: MarkupPart, note?: strin
 
 function choices(edits: ProfileEdits, rating: number): Markup[] {
   const cross = icon('close');
-  const [name, under] = [T('Без стикера'), T('Нет')];
-  const face = html`${cross}<small>${under}</small>`;
-  const noSticker = choice('badge', '', edits, `${name} · ${under}`, face, html`title="${name}"`);
+  const [name, caption] = [T('Без стикера'), T('Нет')];
+  const content = html`${cross}<small>${caption}</small>`;
+  const noSticker = choice('badge', '', edits, `${name} · ${caption}`, content, html`title="${name}"`);
   const ofRanks = BADGES.filter(([key]) => special(key)).map((row) => rankSticker(row, edits, rating));
   const plain = BADGES.filter(([key]) => !special(key));
-  const swatches = (ofRank: boolean) =>
-    GLOWS.filter((row) => Boolean(row[4]) === ofRank).map((row) => swatch(row, edits));
+  const swatches = (isSpecial: boolean) =>
+    GLOWS.filter((row) => Boolean(row[4]) === isSpecial).map((row) => swatch(row, edits));
   const needs = !special(edits.badge) && html`<span class="badge">${icon('lock')}${T('со стикером звания')}</span>`;
   return [
     group(
@@ -81,9 +81,9 @@ function choices(edits: ProfileEdits, rating: number): Markup[] {
   ];
 }
 
-function preview(effect: Markup | null, photo: Markup, name: MarkupPart, under: string): Markup {
+function preview(effect: Markup | null, photo: Markup, name: MarkupPart, caption: string): Markup {
   return html`<div class="look-preview ${effect && 'pv-stage'}"><div class="look-effect">${effect}</div>${photo}
-    <div class="stretch"><p class="pv-name">${name}</p><small>${under}</small></div></div>`;
+    <div class="stretch"><p class="pv-name">${name}</p><small>${caption}</small></div></div>`;
 }
 
 function section(beside: Markup, body: MarkupPart): Markup {

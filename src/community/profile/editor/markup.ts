@@ -44,7 +44,7 @@ const link = (action: string, text: string): Markup =>
 function notes(
   { hidden, banned, appealAccepted }: ProfileRecord,
   reason: string | undefined,
-  drafted: boolean,
+  hasDraft: boolean,
 ): MarkupPart {
   const draft = T('Здесь то, что вы ввели в прошлый раз, — оно ещё не сохранено.');
   return [
@@ -52,7 +52,7 @@ function notes(
     hidden && warningBox(T('Фото и «о себе» скрыты после жалоб — их проверит команда. Имя и посты видны.'), 'eyeOff'),
     banned && renderBanWarning(banned.reason, link('appeal', T('Обжаловать'))),
     !banned && appealAccepted && infoNote('check', [T('Блокировка снята'), link('appeal', T('Ответ команды'))]),
-    drafted && infoNote('edit', [draft, link('revert', T('Вернуть сохранённое'))]),
+    hasDraft && infoNote('edit', [draft, link('revert', T('Вернуть сохранённое'))]),
   ];
 }
 
@@ -79,27 +79,31 @@ function nameField(saved: ProfileRecord): Markup {
       autocomplete="off" autocapitalize="none" autocorrect="off" spellcheck="false" ${locked && 'readonly'}>${locked && icon('lock')}</span></label>`;
 }
 
-function depositRow(on: boolean): Markup {
+function depositRow(isOn: boolean): Markup {
   const title = T('Показывать депозит');
   const note = T('Стоимость открытого портфеля видна в профиле. Обновляется, когда приложение открыто.');
-  return switchRow(on, 'deposit', title, note);
+  return switchRow(isOn, 'deposit', title, note);
 }
 
 export function formHtml(
   saved: ProfileRecord,
   edits: ProfileEdits,
   reason: string | undefined,
-  drafted: boolean,
+  hasDraft: boolean,
 ): Markup {
   const about = html`data-f="about" rows="3" placeholder="${T('Как инвестируете, что интересно, опыт…')}"`;
   const most = html`<span class="hint">${T('до {n}', { n: FAV_MAX })}</span>`;
-  return html`<div class="pv-stack pv-form" data-step="form"><div class="pv-part">${notes(saved, reason, drafted)}</div>
+  return html`<div class="pv-stack pv-form" data-step="form"><div class="pv-part">${notes(saved, reason, hasDraft)}</div>
     ${photo(saved, edits)}${nameField(saved)}${renderTextField(T('О себе'), edits.about.length, MAX_LENGTH.about, about)}
     <div class="pv-part"><h4 class="pv-label">${T('Любимые монеты')}${most}</h4>${favChips(edits.tickers, true)}</div>
     ${saved.depositShow !== undefined && depositRow(edits.depositShow)}${renderLookPicker(saved, edits)}</div>`;
 }
 
-export function codeHtml(saved: ProfileRecord, { changes, email, resendAt }: NameConfirmation, busy: boolean): Markup {
+export function codeHtml(
+  saved: ProfileRecord,
+  { changes, email, resendAt }: NameConfirmation,
+  isSending: boolean,
+): Markup {
   const n = Math.ceil((resendAt - Date.now()) / 1000);
   const resend = n > 0 ? T('Новый код через {n} сек', { n }) : T('Отправить код ещё раз');
   const why = translateWithMarkup(
@@ -110,7 +114,7 @@ export function codeHtml(saved: ProfileRecord, { changes, email, resendAt }: Nam
     infoNote('user', T('Смена имени: «{a}» → «{b}»', { a: saved.nick ?? '', b: changes.nick ?? '' })),
     leadParagraph(why),
     digitsField('code', T('Код из письма'), 6),
-    actions(button('resend', 'refresh', resend, n > 0 || busy), button('back', 'edit', T('Назад'), busy)),
+    actions(button('resend', 'refresh', resend, n > 0 || isSending), button('back', 'edit', T('Назад'), isSending)),
     emailDeliveryHint(),
   ]}</div>`;
 }

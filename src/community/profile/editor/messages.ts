@@ -16,7 +16,7 @@ export function savedText(before: ProfileRecord, sent: ProfileChanges, { nick: n
   return sent.nick ? T('Имя изменено: {n}', { n }) : T('Профиль сохранён');
 }
 
-export function confirmNameChange(n: string): Promise<boolean> {
+export function confirmNameChange(name: string): Promise<boolean> {
   const text = T('Его увидят все в «Ruzer». Сменить имя можно будет только через полгода и по коду из письма.');
-  return askToConfirm(T('Имя «{n}»', { n }), text, T('Сохранить'));
+  return askToConfirm(T('Имя «{n}»', { n: name }), text, T('Сохранить'));
 }

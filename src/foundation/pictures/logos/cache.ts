@@ -23,15 +23,15 @@ function failed(): Failures {
  * Marks an image as broken, so that it isn't requested again for a week. Failures while the device is offline don't
  * count.
  */
-export function markBad(address: string): void {
-  if (!address || !navigator.onLine) return;
+export function markBad(url: string): void {
+  if (!url || !navigator.onLine) return;
   const record = failed();
-  record[address] = Date.now();
+  record[url] = Date.now();
   store.saveAux('qz-logo-bad', record);
 }
 
-export function isBrokenImage(address: string): boolean {
-  return address in failed();
+export function isBrokenImage(url: string): boolean {
+  return url in failed();
 }
 
 function found(): Searches {

@@ -40,8 +40,8 @@ export function getTradingViewLogoUrl(id: string): string {
 }
 
 /** "GOLD(XAUT)" becomes "XAUT". */
-export function resolveCoinAlias(base: string): string {
-  return /^GOLD\((.+)\)$/.exec(base)?.[1] ?? base;
+export function resolveCoinAlias(ticker: string): string {
+  return /^GOLD\((.+)\)$/.exec(ticker)?.[1] ?? ticker;
 }
 
 export function getCoinTicker({ ticker, id, sym, source }: LogoAsset): string {
@@ -50,9 +50,9 @@ export function getCoinTicker({ ticker, id, sym, source }: LogoAsset): string {
 }
 
 /** TradingView's logo if its id is known, then the icons of two coin sites. */
-export function getCoinLogoUrls(base: string): string[] {
-  const id = getCachedLogoId(`c:${base}`);
-  const name = base.toLowerCase();
+export function getCoinLogoUrls(ticker: string): string[] {
+  const id = getCachedLogoId(`c:${ticker}`);
+  const name = ticker.toLowerCase();
   return [...(isLogoId(id) ? [getTradingViewLogoUrl(id)] : []), `${OKX}${name}.png`, `${COINCAP}${name}@2x.png`];
 }
 
@@ -71,13 +71,13 @@ function candidates(asset: LogoAsset): string[] {
   const company = getTokenizedStockTicker(asset.ticker);
   const id = company === null ? FLAGS.get(nameOf(asset)) : getCompanyLogoId(company);
   if (id) return [getTradingViewLogoUrl(id)];
-  const base = getCoinTicker(asset);
-  return company === null && isCoinTicker(base) ? getCoinLogoUrls(base) : [];
+  const ticker = getCoinTicker(asset);
+  return company === null && isCoinTicker(ticker) ? getCoinLogoUrls(ticker) : [];
 }
 
 /** The URLs of images that may show an asset's logo, the best first. */
 export function urls(asset: LogoAsset | null | undefined): string[] {
-  return asset ? candidates(asset).filter((address) => !isBrokenImage(address)) : [];
+  return asset ? candidates(asset).filter((url) => !isBrokenImage(url)) : [];
 }
 
 /** Whether it makes sense to search for the logo of this asset as a coin. */
@@ -95,7 +95,7 @@ export function canSearchCoinLogo(asset: LogoAsset): boolean {
  * A logo image with fallback URLs. When one fails to load, the page's error handler calls `logos.err`, which tries the
  * next.
  */
-export function picture([first, ...others]: readonly string[], base?: string): Markup {
+export function picture([first, ...others]: readonly string[], ticker?: string): Markup {
   if (!first) return html``;
-  return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${first}" data-alt="${others.join('|')}" ${base && html`data-lgbase="${base}"`} data-err="logo">`;
+  return html`<img class="coin-logo" alt="" loading="lazy" decoding="async" referrerpolicy="no-referrer" src="${first}" data-alt="${others.join('|')}" ${ticker && html`data-lgbase="${ticker}"`} data-err="logo">`;
 }

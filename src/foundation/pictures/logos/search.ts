@@ -27,9 +27,9 @@ function pump(): void {
   }
 }
 
-async function search(key: string, text: string, matches: (found: SymbolSearchResult) => boolean): Promise<void> {
+async function search(key: string, searchText: string, matches: (found: SymbolSearchResult) => boolean): Promise<void> {
   try {
-    const list = (await QZ.tv?.search(text)) ?? [];
+    const list = (await QZ.tv?.search(searchText)) ?? [];
     const logo = list.find((found) => found.logo && matches(found))?.logo ?? '';
     cacheLogoId(key, logo);
     if (!logo) return;
@@ -46,27 +46,27 @@ async function search(key: string, text: string, matches: (found: SymbolSearchRe
  * The logo id for a search key; empty while the search is under way or when it found none. When it finds a logo, an
  * event makes the screens render again.
  */
-export function tvLogo(key: string, text: string, matches: (found: SymbolSearchResult) => boolean): string {
+export function tvLogo(key: string, searchText: string, matches: (found: SymbolSearchResult) => boolean): string {
   const known = getCachedLogoId(key);
   if (known !== undefined) return known;
   if (!busy.has(key) && QZ.tv) {
     busy.add(key);
-    waiting.push(() => search(key, text, matches));
+    waiting.push(() => search(key, searchText, matches));
     pump();
   }
   return '';
 }
 
-export function isCoinTicker(base: string): boolean {
-  return /^[A-Z0-9]{2,12}$/.test(base);
+export function isCoinTicker(ticker: string): boolean {
+  return /^[A-Z0-9]{2,12}$/.test(ticker);
 }
 
 /** Searches TradingView for a coin's logo and returns its id, or an empty text as long as none is known. */
-export function cryptoResolve(base: string): string {
-  if (!isCoinTicker(base)) return '';
-  const pair = `${base}USDT`;
+export function cryptoResolve(ticker: string): string {
+  if (!isCoinTicker(ticker)) return '';
+  const pair = `${ticker}USDT`;
   return tvLogo(
-    `c:${base}`,
+    `c:${ticker}`,
     pair,
     (found) =>
       found.symbol.toUpperCase() === pair &&

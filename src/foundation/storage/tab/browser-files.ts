@@ -52,7 +52,7 @@ export class BrowserFiles implements FilesPort {
       upon: this.numbers.lastDone,
     }),
     knowsNote: (name) => this.files.has(name) || this.gone.has(name),
-    hasReadSince: (number) => this.numbers.isBeforeRead(number),
+    hasReadSince: (writeNumber) => this.numbers.isBeforeRead(writeNumber),
     catchUp: () => this.catchUpWithDisk(),
   });
   private readonly disk: ReconnectingDisk;
@@ -210,12 +210,12 @@ export class BrowserFiles implements FilesPort {
     this.disk.now.savePendingNotes?.(this.waiting.all.filter(isAddedNote));
   }
 
-  private take({ changes, number, lastWords }: FileChanges): void {
-    const old = number !== null && this.numbers.isOld(number);
-    if (number !== null && !old) {
+  private take({ changes, number: writeNumber, lastWords }: FileChanges): void {
+    const old = writeNumber !== null && this.numbers.isOld(writeNumber);
+    if (writeNumber !== null && !old) {
       this.unwritten = [];
-      const isNext = this.numbers.isNext(number);
-      this.numbers.heard(number);
+      const isNext = this.numbers.isNext(writeNumber);
+      this.numbers.heard(writeNumber);
       // Without locks two tabs may write at the same time. Then the version on the disk is the valid one for both.
       if (!this.lead.hasLocks() && (!isNext || this.waiting.hasFiles)) return void this.followOvertaker();
     }
@@ -232,17 +232,17 @@ export class BrowserFiles implements FilesPort {
   }
 
   /** Whether another tab has written files while this one was changing some, which can happen only without locks. */
-  private isOvertaken(number: number): boolean {
-    return !this.lead.hasLocks() && this.waiting.hasFiles && !this.numbers.isKnown(number);
+  private isOvertaken(writeNumber: number): boolean {
+    return !this.lead.hasLocks() && this.waiting.hasFiles && !this.numbers.isKnown(writeNumber);
   }
 
   /**
    * Notes of a closed page that are only in this tab's memory. If another tab has written files since, these notes may
    * already be merged there, so none is returned.
    */
-  private onlyHeard({ files, number }: DiskContents): string[] {
+  private onlyHeard({ files, number: writeNumber }: DiskContents): string[] {
     const isMissing = (name: string): boolean => isChangeNote(name) && this.files.has(name) && !files.has(name);
-    return this.numbers.isKnown(number) ? this.unwritten.filter(isMissing) : [];
+    return this.numbers.isKnown(writeNumber) ? this.unwritten.filter(isMissing) : [];
   }
 
   private async readDisk(): Promise<void> {
@@ -282,30 +282,32 @@ export class BrowserFiles implements FilesPort {
     if (this.disk.reopening) await this.disk.reopening;
     this.planned = null;
     if (this.following) return this.following;
-    const leads = this.lead.isLeader();
-    if (leads) this.addUnwritten();
+    const isLeader = this.lead.isLeader();
+    if (isLeader) this.addUnwritten();
     // A file with a newer pending change doesn't need its checkpoint anymore.
-    const takeIns = this.takeIns.begin((name, text) => leads && !this.waiting.has(name) && this.read(name) === text);
-    const waiting = this.waiting.next(leads);
-    const changes = [...waiting, ...takeIns.flatMap(changesOf)];
+    const begunCheckpoints = this.takeIns.begin(
+      (name, text) => isLeader && !this.waiting.has(name) && this.read(name) === text,
+    );
+    const waiting = this.waiting.next(isLeader);
+    const changes = [...waiting, ...begunCheckpoints.flatMap(changesOf)];
     if (changes.length === 0) return true;
 
     // Without locks a tab that is no longer the leader may still have files to write. They must not replace the new
     // leader's files.
-    const mayWriteFiles = leads || !this.lead.hasLocks();
-    const number =
+    const mayWriteFiles = isLeader || !this.lead.hasLocks();
+    const writeNumber =
       mayWriteFiles && changes.some(([name]) => !isFrequentlyWritten(name)) ? this.transactions.nextNumber() : null;
     this.waiting.begun(waiting);
-    if (this.closing) this.messenger.tell(waiting, number, true);
-    const ok = await this.transactions.writeAll(changes, number);
-    this.takeIns.end(takeIns);
+    if (this.closing) this.messenger.tell(waiting, writeNumber, true);
+    const ok = await this.transactions.writeAll(changes, writeNumber);
+    this.takeIns.end(begunCheckpoints);
     this.waiting.ended(waiting);
     if (ok === null) return this.followOvertaker();
     if (!ok && mayReopen && (await this.disk.reopenIfClosed())) return this.plan(false);
-    if (!ok && takeIns.length > 0) return this.waiting.isEmpty || this.plan();
+    if (!ok && begunCheckpoints.length > 0) return this.waiting.isEmpty || this.plan();
     if (!ok) return (await this.notesFit(waiting)) || ((await this.madeRoom()) && this.plan());
-    for (const takeIn of takeIns) this.tookIn(takeIn);
-    this.messenger.tell(changes, number);
+    for (const checkpoint of begunCheckpoints) this.tookIn(checkpoint);
+    this.messenger.tell(changes, writeNumber);
     // A refused note is obsolete once a file contains it.
     const gone = new Set(changes.flatMap(([name, text]) => (isChangeNote(name) && text === null ? name : [])));
     this.waiting.drop((change) => waiting.includes(change) || gone.has(change[0]));

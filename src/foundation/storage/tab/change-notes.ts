@@ -188,15 +188,15 @@ export class ChangeNotes {
    * portfolio, and the data shared by all portfolios if it is the main file. In the file of a closed portfolio the
    * shared data may be outdated.
    */
-  mergeFile(theirs: DiaryDocument | null, doc: DiaryDocument, isMain = false): boolean {
+  mergeFile(otherDoc: DiaryDocument | null, doc: DiaryDocument, isMain = false): boolean {
     const before = this.knownOf(doc);
     const pf = idOf(doc);
-    if (!theirs || before.pf !== pf) return false;
+    if (!otherDoc || before.pf !== pf) return false;
     const owners: DataOwner[] = isMain ? ['app'] : [];
-    if (idOf(theirs) === pf && !this.isSum(doc)) owners.push('portfolio');
-    const patch = filterPatchByOwner(before.createPatchTo(this.withNotes(theirs)), this.ports.diary(), ...owners);
+    if (idOf(otherDoc) === pf && !this.isSum(doc)) owners.push('portfolio');
+    const patch = filterPatchByOwner(before.createPatchTo(this.withNotes(otherDoc)), this.ports.diary(), ...owners);
     if (!patch) return false;
-    includeWholeDemoAccount(patch, theirs.settings);
+    includeWholeDemoAccount(patch, otherDoc.settings);
     before.applyRemotePatch(doc, patch);
     return true;
   }
@@ -205,8 +205,8 @@ export class ChangeNotes {
    * Merges what a leader that was closing has written to the main file after this tab had taken over with the file's
    * previous text.
    */
-  mergeLateFile(found: string | null, late: string, doc: DiaryDocument): boolean {
-    const [before, theirs] = [parseJson<DiaryDocument>(found), parseJson<DiaryDocument>(late)];
+  mergeLateFile(previousText: string | null, lateText: string, doc: DiaryDocument): boolean {
+    const [before, theirs] = [parseJson<DiaryDocument>(previousText), parseJson<DiaryDocument>(lateText)];
     const pf = idOf(doc);
     if (!before || !theirs || idOf(before) !== pf || idOf(theirs) !== pf || this.isSum(doc)) return false;
     const patch = filterPatchByOwner(createPatch(before, theirs), this.ports.diary(), 'portfolio', 'app');
@@ -257,9 +257,9 @@ export class ChangeNotes {
   /** "many": the notes should be merged into the file when the user is idle. "too many": they must be merged now. */
   getNoteBacklog(): 'few' | 'many' | 'too many' {
     const keys = this.keys();
-    const letters = keys.reduce((sum, key) => sum + (this.ports.files.read(key)?.length ?? 0), 0);
+    const length = keys.reduce((sum, key) => sum + (this.ports.files.read(key)?.length ?? 0), 0);
     const over = (most: typeof GATHERED | typeof TOO_MUCH): boolean =>
-      keys.length > most.notes || letters > most.letters;
+      keys.length > most.notes || length > most.letters;
     return over(TOO_MUCH) ? 'too many' : over(GATHERED) ? 'many' : 'few';
   }
 
@@ -289,8 +289,8 @@ export class ChangeNotes {
     this.known = null;
   }
 
-  has(pf: string): boolean {
-    return this.keysOf(pf).length > 0;
+  has(portfolioId: string): boolean {
+    return this.keysOf(portfolioId).length > 0;
   }
 
   /** The ids of closed portfolios that have notes. */
@@ -303,9 +303,9 @@ export class ChangeNotes {
    * The changes that delete a portfolio's notes after its file was written. Notes of an earlier version may also
    * contain data shared by all portfolios; that part is kept as a new note.
    */
-  getNotesCleanup(pf: string, open: DiaryDocument): RecordChange[] {
-    return this.keysOf(pf).map((key) => {
-      const note = pf === idOf(open) ? null : noteOf(this.ports.files.read(key), open);
+  getNotesCleanup(portfolioId: string, open: DiaryDocument): RecordChange[] {
+    return this.keysOf(portfolioId).map((key) => {
+      const note = portfolioId === idOf(open) ? null : noteOf(this.ports.files.read(key), open);
       const shared = note && filterPatchByOwner(note.patch, this.ports.diary(), 'app');
       return [key, shared && textOf({ pf: APP, patch: shared })];
     });

@@ -30,13 +30,13 @@ export class Checkpoints {
     return this.underWay.some(({ notes }) => notes.some(([name]) => name === note));
   }
 
-  add(next: Checkpoint, over: string | null): void {
-    this.pending.set(next.name, { ...next, over });
+  add(next: Checkpoint, basedOnText: string | null): void {
+    this.pending.set(next.name, { ...next, over: basedOnText });
   }
 
   /** Starts the checkpoints whose file is unchanged; the others are outdated and dropped. */
-  begin(isStill: (name: string, text: string | null) => boolean): Checkpoint[] {
-    const begun = [...this.pending.values()].filter(({ name, over }) => isStill(name, over));
+  begin(isUnchanged: (name: string, text: string | null) => boolean): Checkpoint[] {
+    const begun = [...this.pending.values()].filter(({ name, over }) => isUnchanged(name, over));
     this.pending.clear();
     this.underWay = [...this.underWay, ...begun];
     return begun;

@@ -64,9 +64,9 @@ export class ClosedPortfolioFiles {
 
   /** Returns false in a tab that isn't the leader, because only the leader writes files. */
   write(name: string, text: string): boolean {
-    const { diary, files, host, lead, unread } = this.needs;
+    const { diary, files, host, lead: leaderElection, unread: unreadableFile } = this.needs;
     // While the main file can't be read, the open diary may not be the user's real one.
-    if (!lead.isLeader() || !unread.canOverwrite()) return false;
+    if (!leaderElection.isLeader() || !unreadableFile.canOverwrite()) return false;
     if (name !== PORTFOLIO_LIST_FILE) this.replaceNotes(name);
     const written = files.write(name, text);
     if (written && name === PORTFOLIO_LIST_FILE && host()) files.write(COPY, text);
@@ -90,8 +90,8 @@ export class ClosedPortfolioFiles {
   }
 
   delete(name: string): void {
-    const { diary, files, host, lead } = this.needs;
-    if (!lead.isLeader()) return;
+    const { diary, files, host, lead: leaderElection } = this.needs;
+    if (!leaderElection.isLeader()) return;
     files.delete(name);
     if (name === PORTFOLIO_LIST_FILE && host()) files.delete(COPY);
     diary().changed();
@@ -99,14 +99,18 @@ export class ClosedPortfolioFiles {
 
   /** Schedules checkpoints for all closed portfolios with notes. */
   mergeNotesIntoFiles(open: DiaryDocument): void {
-    const { files, notes, shelf } = this.needs;
+    const { files, notes, shelf: browserFiles } = this.needs;
     for (const pf of notes.others(open)) {
       const name = getPortfolioFileName(pf);
       const text = files.read(name);
       const file = this.noted(name, text);
       // A damaged file may be replaced by a backup later, so its notes must be kept.
       if (text === null || file)
-        shelf.scheduleCheckpoint({ name, text: file && JSON.stringify(file), notes: notes.getNotesCleanup(pf, open) });
+        browserFiles.scheduleCheckpoint({
+          name,
+          text: file && JSON.stringify(file),
+          notes: notes.getNotesCleanup(pf, open),
+        });
     }
   }
 }

@@ -30,7 +30,7 @@ export class LeaderElection {
   private release: (() => void) | null = null;
   private readonly wishes: LeaderRequests;
   private askedAt = -Infinity;
-  private call: (wish: string) => void = () => {};
+  private call: (request: string) => void = () => {};
   /** Called when it is decided whether a starting tab is the leader. */
   private known: () => void = () => {};
 
@@ -91,8 +91,8 @@ export class LeaderElection {
     for (;;) await locks.request(LOCK, () => this.takeOver());
   }
 
-  private async makeWay(wish: string): Promise<void> {
-    if (!this.leading && !this.release) return this.wishes.heard(wish);
+  private async makeWay(request: string): Promise<void> {
+    if (!this.leading && !this.release) return this.wishes.heard(request);
     const ready = !this.leading || (await this.turns.prepareHandover());
     // Without locks the other tab is the leader already.
     if (!ready && this.hasLocks()) return;
@@ -102,7 +102,7 @@ export class LeaderElection {
       // The user may have returned to this tab in the meantime.
       if (this.leading) this.take();
     }
-    this.wishes.follow(wish);
+    this.wishes.follow(request);
     this.release?.();
     this.release = null;
   }
@@ -116,23 +116,23 @@ export class LeaderElection {
   }
 
   /** Resolves when it is decided whether this tab starts as the leader. */
-  async join(turns: LeaderCallbacks): Promise<void> {
-    this.turns = turns;
+  async join(callbacks: LeaderCallbacks): Promise<void> {
+    this.turns = callbacks;
     this.leading = false;
-    this.call = this.tabs.channel<string>('jovimar-tabs', (wish) => void this.makeWay(wish));
+    this.call = this.tabs.channel<string>('jovimar-tabs', (request) => void this.makeWay(request));
     this.tabs.onUserActivity(() => this.ask());
     this.tabs.visibility.follow(
       () => this.leading,
       () => this.ask(),
     );
     this.wishes.listen();
-    await new Promise<void>((known) => {
-      this.known = known;
+    await new Promise<void>((resolve) => {
+      this.known = resolve;
       const locks = this.tabs.locks();
       // Browsers that block storage also block locks.
       if (locks) this.queue(locks).catch((error: unknown) => console.warn('lead', error));
       this.ask();
-      setTimeout(known, PATIENCE_MS);
+      setTimeout(resolve, PATIENCE_MS);
     });
   }
 }

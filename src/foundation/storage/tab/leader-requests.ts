@@ -20,8 +20,8 @@ export class LeaderRequests {
   constructor(private readonly lastWord: TabsPort['lastWord']) {}
 
   listen(): void {
-    this.lastWord.hear((wish) => {
-      this.followed = wish;
+    this.lastWord.hear((request) => {
+      this.followed = request;
       this.hears();
     });
   }
@@ -32,12 +32,12 @@ export class LeaderRequests {
     return this.own;
   }
 
-  heard(wish: string): void {
-    this.last = wish;
+  heard(request: string): void {
+    this.last = request;
   }
 
-  follow(wish: string): void {
-    this.lastWord.say(wish);
+  follow(request: string): void {
+    this.lastWord.say(request);
   }
 
   /**

@@ -78,9 +78,9 @@ export class MainFile {
   }
 
   load({ text, doc }: MainFileContent = readMainFile(this.needs.files)): DiaryDocument | null {
-    const { host, notes, unread } = this.needs;
+    const { host, notes, unread: unreadableFile } = this.needs;
     this.forget();
-    unread.start(text, doc !== null);
+    unreadableFile.start(text, doc !== null);
     if (text !== null && doc === null) console.error('The file holds no diary');
     if (text === null || doc === null) return null;
     this.restsOn(doc, text);
@@ -97,28 +97,28 @@ export class MainFile {
       diary().mergeMarketData(doc, record.market, Number(record.at));
   }
 
-  write(open: DiaryDocument, wanted: WriteScope): boolean {
-    const { diary, host, lead, notes, portfolios, unread } = this.needs;
-    if (!unread.canOverwrite()) return false;
+  write(open: DiaryDocument, scope: WriteScope): boolean {
+    const { diary, host, lead: leaderElection, notes, portfolios, unread: unreadableFile } = this.needs;
+    if (!unreadableFile.canOverwrite()) return false;
     const doc = diary().filed(open);
-    const stands = this.isCurrentFileOf(idOf(doc)) && this.doc === open;
-    if (host()) return stands && wanted === 'market' ? this.writeMarket(doc) : this.writeInHost(open, doc);
+    const isCurrent = this.isCurrentFileOf(idOf(doc)) && this.doc === open;
+    if (host()) return isCurrent && scope === 'market' ? this.writeMarket(doc) : this.writeInHost(open, doc);
 
-    const noted = wanted === 'market' || notes.tell(doc);
-    if (!lead.isLeader()) return true;
+    const areChangesRecorded = scope === 'market' || notes.tell(doc);
+    if (!leaderElection.isLeader()) return true;
     portfolios.mergeNotesIntoFiles(doc);
-    if (!stands || !noted) return this.writeWholeFile(open);
-    if (wanted === 'whole' || notes.getNoteBacklog() === 'too many') this.takeNotesIn(doc);
-    return wanted !== 'market' || this.writeMarket(doc);
+    if (!isCurrent || !areChangesRecorded) return this.writeWholeFile(open);
+    if (scope === 'whole' || notes.getNoteBacklog() === 'too many') this.takeNotesIn(doc);
+    return scope !== 'market' || this.writeMarket(doc);
   }
 
   /** Writes the whole file at once, with all changes. */
   writeWholeFile(open: DiaryDocument): boolean {
-    const { diary, files, host, notes, unread } = this.needs;
+    const { diary, files, host, notes, unread: unreadableFile } = this.needs;
     const doc = diary().filed(open);
     const text = JSON.stringify(doc);
     if (!files.write(DIARY_FILE, text)) return false;
-    unread.markOverwritten();
+    unreadableFile.markOverwritten();
     if (!host()) notes.getNotesCoveredByFile(doc).forEach((key) => files.delete(key));
     this.restsOn(open, text);
     return true;
@@ -137,17 +137,17 @@ export class MainFile {
 
   /** Updates the copy in local storage if there are new notes and the diary is short enough. */
   saveLocalCopy(open: DiaryDocument): void {
-    const { diary, host, lead, notes, shelf } = this.needs;
+    const { diary, host, lead: leaderElection, notes, shelf: browserFiles } = this.needs;
     const doc = diary().filed(open);
     const isShort = this.known !== null && this.known.text.length < MAX_LOCAL_COPY_LENGTH;
     if (
       !host() &&
-      lead.isLeader() &&
+      leaderElection.isLeader() &&
       isShort &&
       this.isCurrentFileOf(idOf(doc)) &&
       notes.getNotesCoveredByFile(doc).length > 0
     )
-      shelf.saveLocalCopy(JSON.stringify(doc));
+      browserFiles.saveLocalCopy(JSON.stringify(doc));
   }
 
   private writeMarket(doc: DiaryDocument): boolean {

@@ -43,9 +43,9 @@ export class PendingChanges {
   }
 
   /** `textOnDisk` is the file's text before the change, if it is known. */
-  add(change: RecordChange, before?: string | null): void {
+  add(change: RecordChange, textOnDisk?: string | null): void {
     const [name] = change;
-    if (before !== undefined && !this.has(name)) this.onDisk.set(name, before);
+    if (textOnDisk !== undefined && !this.has(name)) this.onDisk.set(name, textOnDisk);
     // The other tabs need every note, but only the last text of a file.
     if (!isChangeNote(name)) this.changes = this.changes.filter(([other, older]) => other !== name || older === null);
     this.changes.push(change);
@@ -61,8 +61,8 @@ export class PendingChanges {
   }
 
   /** Leaves out what the disk already has. That is known only if nothing else is being written (`isOnlyWrite`). */
-  needed(changes: readonly RecordChange[], alone: boolean): RecordChange[] {
-    return [...new Map(changes)].filter(([name, text]) => !alone || text !== this.onDisk.get(name));
+  needed(changes: readonly RecordChange[], isOnlyWrite: boolean): RecordChange[] {
+    return [...new Map(changes)].filter(([name, text]) => !isOnlyWrite || text !== this.onDisk.get(name));
   }
 
   begun(changes: readonly RecordChange[]): void {
@@ -77,8 +77,8 @@ export class PendingChanges {
     for (const [name] of changes) this.onDisk.delete(name);
   }
 
-  drop(dropped: (change: RecordChange) => boolean): void {
-    this.changes = this.changes.filter((change) => !dropped(change));
+  drop(isRemoved: (change: RecordChange) => boolean): void {
+    this.changes = this.changes.filter((change) => !isRemoved(change));
   }
 
   /** A read-only view of the files as they are on the disk; null when that isn't known. */

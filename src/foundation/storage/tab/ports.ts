@@ -29,7 +29,7 @@ export interface TabsPort {
   /** The browser's locks; undefined on a page without HTTPS. Without locks two tabs may be the leader for a moment. */
   locks(): Pick<LockManager, 'request'> | undefined;
   /** Opens a channel for messages between the tabs. Returns the function that sends a message to all other tabs. */
-  channel<News>(name: string, hear: (news: News) => void): (news: News) => void;
+  channel<News>(name: string, onMessage: (news: News) => void): (news: News) => void;
   /** A message that arrives after everything that the sender has written before. */
   lastWord: { say(text: string): void; hear(act: (text: string) => void): void };
   /** Calls `act` when the user clicks or types in this tab. */
@@ -52,7 +52,7 @@ export interface UserMessagesPort {
   canSeeMessages(): boolean;
   showSaveError(): void;
   /** With `isPartlyReadable`, the portfolio opens without the damaged records. */
-  reportDamagedFile(name: string, text: string, partly: boolean): void;
+  reportDamagedFile(name: string, text: string, isPartlyReadable: boolean): void;
 }
 
 export interface PagePort {

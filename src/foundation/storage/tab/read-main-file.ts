@@ -33,18 +33,18 @@ export function readMainFile(files: Pick<FilesPort, 'read'>): MainFileContent {
  */
 export async function readMainFileWithRetry(
   host: HostPort,
-  hasList: () => boolean,
-  isOpen: () => boolean,
+  hasPortfolioList: () => boolean,
+  isDiaryOpen: () => boolean,
 ): Promise<MainFileContent | null> {
-  for (let tries = 1; !isOpen(); tries++) {
-    const early = tries < AT_FIRST.tries;
+  for (let attempt = 1; !isDiaryOpen(); attempt++) {
+    const isFirstAttempt = attempt < AT_FIRST.tries;
     // This test comes first, because reading may start to work at any moment.
-    const fails = !early && testHostReading(host) === 'fails';
+    const fails = !isFirstAttempt && testHostReading(host) === 'fails';
     const read = readMainFile(host);
-    const lacksList = read.doc !== null && idOf(read.doc) !== DEFAULT_PORTFOLIO_ID && !hasList();
-    const lost = read.text === null ? fails || hasRecordsBesideDiary(host) : tries < MOST_OF_DAMAGED;
-    if (read.doc ? !(early && lacksList) : !(early || lost)) return read;
-    await pause(early ? AT_FIRST.everyMs : LATER_MS);
+    const lacksList = read.doc !== null && idOf(read.doc) !== DEFAULT_PORTFOLIO_ID && !hasPortfolioList();
+    const lost = read.text === null ? fails || hasRecordsBesideDiary(host) : attempt < MOST_OF_DAMAGED;
+    if (read.doc ? !(isFirstAttempt && lacksList) : !(isFirstAttempt || lost)) return read;
+    await pause(isFirstAttempt ? AT_FIRST.everyMs : LATER_MS);
   }
   return null;
 }

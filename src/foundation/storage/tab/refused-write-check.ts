@@ -28,16 +28,16 @@ export class RefusedWriteCheck {
     private readonly disk: FilesPort,
   ) {}
 
-  isNothingLost(refused: readonly string[]): boolean {
+  isNothingLost(refusedNames: readonly string[]): boolean {
     const open = this.diary.get();
     const file = parseJson<DiaryDocument>(this.disk.read(DIARY_FILE));
-    if (!open || !file || idOf(file) !== idOf(open) || !refused.every(isOfDiary)) return false;
+    if (!open || !file || idOf(file) !== idOf(open) || !refusedNames.every(isOfDiary)) return false;
     const main = this.withNotes(file, this.disk);
     const isSame = (pf: string): boolean => {
       const [there, now] = [this.closed(pf, this.disk), this.closed(pf, this.here)];
       return there && now ? this.same('portfolio', there, now) : there === now;
     };
-    const moved = refused
+    const moved = refusedNames
       .filter((name) => isPortfolioFile(name) && name !== PORTFOLIO_LIST_FILE)
       .map(getPortfolioIdOfFile);
     return (

@@ -37,10 +37,10 @@ export class SaveScheduler {
    * Saves after a delay. A quiet save is for market data only: it doesn't postpone a pending save and doesn't start the
    * cloud synchronization.
    */
-  save(delayMs = SAVE_MS, quiet = false): void {
-    if (quiet && this.owed !== 'nothing' && this.timer !== undefined) return;
-    if (!quiet) this.needs.diary().changed();
-    this.owed = quiet && this.owed !== 'changes' ? 'market' : 'changes';
+  save(delayMs = SAVE_MS, isQuiet = false): void {
+    if (isQuiet && this.owed !== 'nothing' && this.timer !== undefined) return;
+    if (!isQuiet) this.needs.diary().changed();
+    this.owed = isQuiet && this.owed !== 'changes' ? 'market' : 'changes';
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.attempt(false), delayMs);
   }
@@ -109,9 +109,9 @@ export class SaveScheduler {
 
   /** Merges the notes, if there are any, into the main file. */
   private takeIn(): void {
-    const { diary, lead, notes } = this.needs;
+    const { diary, lead: leaderElection, notes } = this.needs;
     const doc = diary().get();
-    if (doc && lead.isLeader() && notes.getNotesCoveredByFile(doc).length > 0)
+    if (doc && leaderElection.isLeader() && notes.getNotesCoveredByFile(doc).length > 0)
       this.attempt(false, 'whole', this.owed !== 'changes');
   }
 
@@ -124,31 +124,31 @@ export class SaveScheduler {
     this.owed = 'nothing';
   }
 
-  private attempt(asked: boolean, extent?: WriteScope, quiet = this.owed === 'market'): boolean {
-    const { diary, host, main, shelf } = this.needs;
+  private attempt(isUserRequest: boolean, scope?: WriteScope, isQuiet = this.owed === 'market'): boolean {
+    const { diary, host, main, shelf: browserFiles } = this.needs;
     const doc = diary().get();
     if (!doc) return false;
     clearTimeout(this.timer);
     this.timer = undefined;
     doc.updatedAt = Date.now();
     diary().stamp(doc);
-    const ok = main.write(doc, extent ?? (quiet ? 'market' : 'changes'));
-    this.owed = ok ? 'nothing' : quiet ? 'market' : 'changes';
+    const ok = main.write(doc, scope ?? (isQuiet ? 'market' : 'changes'));
+    this.owed = ok ? 'nothing' : isQuiet ? 'market' : 'changes';
     if (ok && !host()) {
       this.mergeNotesWhenIdle();
-      void shelf.waitUntilWritten().then((there) => this.report(there, asked));
-    } else this.report(ok, asked);
-    if (ok && !quiet) diary().changed();
+      void browserFiles.waitUntilWritten().then((there) => this.report(there, isUserRequest));
+    } else this.report(ok, isUserRequest);
+    if (ok && !isQuiet) diary().changed();
     return ok;
   }
 
   /**
    * Merges the notes when the user has been idle for a while, if there are many. With `evenFew`, also if there are few.
    */
-  mergeNotesWhenIdle(few = this.calmTimer !== undefined): void {
+  mergeNotesWhenIdle(evenFew = this.calmTimer !== undefined): void {
     clearTimeout(this.calmTimer);
     this.calmTimer = undefined;
-    if (!this.needs.lead.isLeader() || (!few && this.needs.notes.getNoteBacklog() === 'few')) return;
+    if (!this.needs.lead.isLeader() || (!evenFew && this.needs.notes.getNoteBacklog() === 'few')) return;
     this.calmTimer = setTimeout(() => {
       this.calmTimer = undefined;
       this.takeIn();
@@ -165,9 +165,9 @@ export class SaveScheduler {
    * Shows a single error for a series of failures. Behind the splash screen nobody would see it, so it is shown at the
    * next failure.
    */
-  private report(ok: boolean, asked: boolean): void {
+  private report(ok: boolean, isUserRequest: boolean): void {
     if (ok) this.toldAt = null;
     else if (!this.needs.person.canSeeMessages()) return;
-    else if (this.toldAt === null || (asked && performance.now() - this.toldAt > AGAIN_MS)) this.tellFailure();
+    else if (this.toldAt === null || (isUserRequest && performance.now() - this.toldAt > AGAIN_MS)) this.tellFailure();
   }
 }

@@ -61,11 +61,11 @@ export class TabMessenger {
 
   /** Sends changes to the other tabs. A change that was sent before is left out. */
   tell(changes: readonly RecordChange[], number: number | null, lastWords = false): void {
-    const untold = changes.filter((change) => !this.told.has(change));
-    for (const change of untold) this.told.add(change);
+    const unsent = changes.filter((change) => !this.told.has(change));
+    for (const change of unsent) this.told.add(change);
     // Every note is needed, but only the last text of a file.
-    const last = new Map(untold);
-    const news = untold.filter(([name, text]) => isChangeNote(name) || last.get(name) === text);
+    const last = new Map(unsent);
+    const news = unsent.filter(([name, text]) => isChangeNote(name) || last.get(name) === text);
     const long = this.reader.readOne() ? news.filter(isLong) : [];
     this.say({
       changes: news.filter((change) => !long.includes(change)),

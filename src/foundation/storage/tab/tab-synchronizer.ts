@@ -37,24 +37,24 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
    * this tab can't lead.
    */
   becomeLeader(): boolean {
-    const { diary, lead, portfolios, saves, shelf } = this.needs;
+    const { diary, lead: leaderElection, portfolios, saves, shelf: browserFiles } = this.needs;
     const doc = diary().get();
     // While the disk is being read again, this tab's data is outdated. This function is called again afterwards.
-    if (!doc || !lead.isLeader()) return true;
-    shelf.writeLeftoverChanges();
-    this.found = shelf.read(DIARY_FILE);
-    const other = this.followMain(doc);
-    if (other) return this.takePlace(doc, other);
+    if (!doc || !leaderElection.isLeader()) return true;
+    browserFiles.writeLeftoverChanges();
+    this.found = browserFiles.read(DIARY_FILE);
+    const otherDiary = this.followMain(doc);
+    if (otherDiary) return this.takePlace(doc, otherDiary);
     portfolios.mergeNotesIntoFiles(doc);
     return saves.flush();
   }
 
   onDiskReread(): void {
-    const { diary, lead } = this.needs;
+    const { diary, lead: leaderElection } = this.needs;
     const doc = diary().get();
-    if (!doc || lead.isLeader()) return;
-    const other = this.followMain(doc);
-    if (other) this.hearBeside(doc, other);
+    if (!doc || leaderElection.isLeader()) return;
+    const otherDiary = this.followMain(doc);
+    if (otherDiary) this.hearBeside(doc, otherDiary);
   }
 
   /**
@@ -62,21 +62,21 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
    * portfolio's diary.
    */
   private followMain(doc: DiaryDocument): DiaryDocument | null {
-    const { main, shelf } = this.needs;
-    const text = shelf.read(DIARY_FILE);
+    const { main, shelf: browserFiles } = this.needs;
+    const text = browserFiles.read(DIARY_FILE);
     // The file may be long, so it is parsed only if another tab has changed it.
-    const news = main.isCurrentFileOf(idOf(doc)) ? null : parseJson<DiaryDocument>(text);
-    if (news && idOf(news) !== idOf(doc)) return news;
-    this.follow(doc, news);
-    if (news && text !== null) main.setKnownContent(idOf(doc), text);
+    const newContent = main.isCurrentFileOf(idOf(doc)) ? null : parseJson<DiaryDocument>(text);
+    if (newContent && idOf(newContent) !== idOf(doc)) return newContent;
+    this.follow(doc, newContent);
+    if (newContent && text !== null) main.setKnownContent(idOf(doc), text);
     return null;
   }
 
   /** Writes everything before another tab becomes the leader, including changes that are made during the write. */
   async prepareHandover(): Promise<boolean> {
-    const { saves, shelf } = this.needs;
-    do if (!saves.tryFlush() || !(await shelf.waitUntilWritten())) return false;
-    while (!shelf.isEverythingWritten());
+    const { saves, shelf: browserFiles } = this.needs;
+    do if (!saves.tryFlush() || !(await browserFiles.waitUntilWritten())) return false;
+    while (!browserFiles.isEverythingWritten());
     return true;
   }
 
@@ -89,25 +89,25 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   }
 
   canDropRefusedFiles(names: readonly string[], disk: FilesPort): boolean {
-    const { diary, main, shelf } = this.needs;
+    const { diary, main, shelf: browserFiles } = this.needs;
     const [doc, text] = [diary().get(), disk.read(DIARY_FILE)];
-    if (!doc || text === null || !new RefusedWriteCheck(diary(), shelf, disk).isNothingLost(names)) return false;
+    if (!doc || text === null || !new RefusedWriteCheck(diary(), browserFiles, disk).isNothingLost(names)) return false;
     main.restsOn(doc, text);
     return true;
   }
 
   /** Another tab has changed a file of the diary. */
   onFileChanged(name: string, text: string | null): void {
-    const { diary, lead, notes, page, saves } = this.needs;
+    const { diary, lead: leaderElection, notes, page, saves } = this.needs;
     const doc = diary().get();
     if (!doc) return;
     if (isChangeNote(name)) {
       if (text !== null && notes.applyNote(name, text, doc)) this.changed(doc);
-      if (text !== null && lead.isLeader()) saves.save(0);
+      if (text !== null && leaderElection.isLeader()) saves.save(0);
     } else if (name === DIARY_FILE) this.heardMain(text, doc);
     else {
       if (
-        !lead.isLeader() &&
+        !leaderElection.isLeader() &&
         name === getPortfolioFileName(idOf(doc)) &&
         notes.mergeFile(parseJson<DiaryDocument>(text), doc)
       )
@@ -118,15 +118,17 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
   }
 
   private heardMain(text: string | null, doc: DiaryDocument): void {
-    const { lead, notes, page, saves } = this.needs;
+    const { lead: leaderElection, notes, page, saves } = this.needs;
     // Another tab has deleted all data.
     if (text === null) return page.reload();
-    if (!lead.isLeader()) return;
-    const theirs = parseJson<DiaryDocument>(text);
-    if (theirs && idOf(theirs) !== idOf(doc)) return void this.takePlace(doc, theirs);
+    if (!leaderElection.isLeader()) return;
+    const fileContent = parseJson<DiaryDocument>(text);
+    if (fileContent && idOf(fileContent) !== idOf(doc)) return void this.takePlace(doc, fileContent);
     // Without locks the other tab may still be the leader for a while; what its file lacks is in the notes.
-    const news = lead.hasLocks() ? notes.mergeLateFile(this.found, text, doc) : notes.mergeFile(theirs, doc, true);
-    if (news) this.changed(doc);
+    const newContent = leaderElection.hasLocks()
+      ? notes.mergeLateFile(this.found, text, doc)
+      : notes.mergeFile(fileContent, doc, true);
+    if (newContent) this.changed(doc);
     this.found = text;
     saves.save(0);
   }
@@ -147,13 +149,13 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
    * Merges changes into the portfolio that this tab shows. `newContent` is the main file's content if it isn't known
    * here yet.
    */
-  private follow(doc: DiaryDocument, news: DiaryDocument | null): void {
+  private follow(doc: DiaryDocument, newContent: DiaryDocument | null): void {
     const { diary, main, notes } = this.needs;
-    const heard = notes.applyAllNotes(doc);
+    const areNotesApplied = notes.applyAllNotes(doc);
     // The last change of a killed tab may be in the file only.
-    if (notes.mergeFile(news, doc, true) || heard) this.changed(doc);
+    if (notes.mergeFile(newContent, doc, true) || areNotesApplied) this.changed(doc);
     // Days are closed with the last prices that any tab of this device has seen.
-    if (news) diary().mergeMarketData(doc, diary().market(news), news.updatedAt);
+    if (newContent) diary().mergeMarketData(doc, diary().market(newContent), newContent.updatedAt);
     main.applyMarketRecord(doc);
   }
 
@@ -161,30 +163,30 @@ export class TabSynchronizer implements LeaderCallbacks, BrowserFilesListener {
    * Merges changes while the main file holds another portfolio, from which only the data shared by all portfolios is
    * taken.
    */
-  private hearBeside(doc: DiaryDocument, other: DiaryDocument): void {
-    const { notes, shelf } = this.needs;
-    const heard = [
+  private hearBeside(doc: DiaryDocument, otherDiary: DiaryDocument): void {
+    const { notes, shelf: browserFiles } = this.needs;
+    const areNotesApplied = [
       notes.applyAllNotes(doc),
-      notes.mergeFile(other, doc, true),
-      notes.mergeFile(parseJson<DiaryDocument>(shelf.read(getPortfolioFileName(idOf(doc)))), doc),
+      notes.mergeFile(otherDiary, doc, true),
+      notes.mergeFile(parseJson<DiaryDocument>(browserFiles.read(getPortfolioFileName(idOf(doc)))), doc),
     ];
-    if (heard.includes(true)) this.changed(doc);
+    if (areNotesApplied.includes(true)) this.changed(doc);
   }
 
   /**
    * Moves the other portfolio from the main file to a file of its own, and writes the portfolio that this tab shows to
    * the main file, like a switch of portfolios.
    */
-  private takePlace(doc: DiaryDocument, other: DiaryDocument): boolean {
-    const { diary, notes, page, portfolios, saves, shelf } = this.needs;
+  private takePlace(doc: DiaryDocument, otherDiary: DiaryDocument): boolean {
+    const { diary, notes, page, portfolios, saves, shelf: browserFiles } = this.needs;
     if (this.isDeleted(doc)) {
       page.reload();
       return false;
     }
-    portfolios.write(getPortfolioFileName(idOf(other)), JSON.stringify(notes.withNotes(other)));
-    this.hearBeside(doc, other);
+    portfolios.write(getPortfolioFileName(idOf(otherDiary)), JSON.stringify(notes.withNotes(otherDiary)));
+    this.hearBeside(doc, otherDiary);
     if (!saves.saveNow()) return false;
-    shelf.delete(getPortfolioFileName(idOf(doc)));
+    browserFiles.delete(getPortfolioFileName(idOf(doc)));
     diary().onPortfolioOpened();
     return true;
   }

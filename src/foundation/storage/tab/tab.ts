@@ -34,29 +34,51 @@ export class TabStorage {
 
   constructor(private readonly ports: TabStoragePorts) {
     const { disk, host, tabs } = ports;
-    const lead = (this.leaderElection = new LeaderElection(tabs));
-    const shelf = (this.browserFiles = new BrowserFiles(disk, lead));
+    const leaderElection = (this.leaderElection = new LeaderElection(tabs));
+    const browserFiles = (this.browserFiles = new BrowserFiles(disk, leaderElection));
     const files = (this.files = {
-      read: (name) => (host() ?? shelf).read(name),
-      write: (name, text) => (host() ?? shelf).write(name, text),
-      delete: (name) => (host() ?? shelf).delete(name),
-      names: () => shelf.names(),
+      read: (name) => (host() ?? browserFiles).read(name),
+      write: (name, text) => (host() ?? browserFiles).write(name, text),
+      delete: (name) => (host() ?? browserFiles).delete(name),
+      names: () => browserFiles.names(),
     });
-    const notes = (this.notes = new ChangeNotes({ ...ports, files, hasLocks: () => lead.hasLocks() }));
-    const unread = (this.unread = new UnreadableFile({ ...ports, files, notes }));
+    const notes = (this.notes = new ChangeNotes({ ...ports, files, hasLocks: () => leaderElection.hasLocks() }));
+    const unreadableFile = (this.unread = new UnreadableFile({ ...ports, files, notes }));
     const writeMain = (open: DiaryDocument): boolean => this.main.writeWholeFile(open);
     const portfolios = (this.portfolios = new ClosedPortfolioFiles({
       ...ports,
       files,
-      lead,
+      lead: leaderElection,
       notes,
-      shelf,
-      unread,
+      shelf: browserFiles,
+      unread: unreadableFile,
       writeMain,
     }));
-    const main = (this.main = new MainFile({ ...ports, files, lead, notes, portfolios, shelf, unread }));
-    const saves = (this.saves = new SaveScheduler({ ...ports, lead, main, notes, shelf }));
-    this.follower = new TabSynchronizer({ ...ports, lead, main, notes, portfolios, saves, shelf });
+    const main = (this.main = new MainFile({
+      ...ports,
+      files,
+      lead: leaderElection,
+      notes,
+      portfolios,
+      shelf: browserFiles,
+      unread: unreadableFile,
+    }));
+    const saves = (this.saves = new SaveScheduler({
+      ...ports,
+      lead: leaderElection,
+      main,
+      notes,
+      shelf: browserFiles,
+    }));
+    this.follower = new TabSynchronizer({
+      ...ports,
+      lead: leaderElection,
+      main,
+      notes,
+      portfolios,
+      saves,
+      shelf: browserFiles,
+    });
   }
 
   /**
@@ -93,8 +115,8 @@ export class TabStorage {
    * Saves the damaged main file under another name and tells the user. With `isPartlyReadable`, the portfolio opens
    * without the damaged records.
    */
-  backUpDamagedFile(partly = false): void {
-    this.unread.keep(partly);
+  backUpDamagedFile(isPartlyReadable = false): void {
+    this.unread.keep(isPartlyReadable);
     this.main.forget();
   }
 

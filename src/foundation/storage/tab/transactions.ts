@@ -27,22 +27,22 @@ export class Transactions {
 
   /** Each write of files has a unique number, even if two tabs write at the same time. */
   nextNumber(): number {
-    const { numbers, port, lead } = this.given;
-    return numbers.next(port.getLastWriteNumber(), lead.hasLocks());
+    const { numbers, port, lead: leaderElection } = this.given;
+    return numbers.next(port.getLastWriteNumber(), leaderElection.hasLocks());
   }
 
   /**
    * Returns whether the disk has accepted the changes. Null means that another tab has written files that this one
    * doesn't know, so nothing was written.
    */
-  async write(changes: readonly RecordChange[], number: number | null): Promise<boolean | null> {
-    const { disk, lead, numbers, waiting } = this.given;
+  async write(changes: readonly RecordChange[], writeNumber: number | null): Promise<boolean | null> {
+    const { disk, lead: leaderElection, numbers, waiting } = this.given;
     const needed = waiting.needed(changes, this.areDone);
     this.underWay++;
     try {
-      await disk.now.write(needed, number, lead.hasLocks() ? undefined : numbers.snapshotKnownNumbers());
+      await disk.now.write(needed, writeNumber, leaderElection.hasLocks() ? undefined : numbers.snapshotKnownNumbers());
       waiting.written(changes);
-      if (number !== null) numbers.heard(number);
+      if (writeNumber !== null) numbers.heard(writeNumber);
       return true;
     } catch (error) {
       if (error instanceof WriteConflict) return null;
@@ -54,12 +54,12 @@ export class Transactions {
   }
 
   /** Writes all pending changes, the notes first. */
-  async writeAll(changes: RecordChange[], number: number | null): Promise<boolean | null> {
+  async writeAll(changes: RecordChange[], writeNumber: number | null): Promise<boolean | null> {
     // A long file may be refused, or remain unfinished when the page closes. The notes are written separately before
     // it, so that they are safe.
     const notes = getUndeletedNotes(changes);
     if (notes.length > 0 && notes.length < changes.length) void this.write(notes, null);
-    const writing = this.write(changes, number);
+    const writing = this.write(changes, writeNumber);
     if (!isLargeWrite(changes)) return writing;
     this.long = writing;
     const ok = await writing;

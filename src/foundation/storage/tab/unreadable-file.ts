@@ -32,10 +32,10 @@ export class UnreadableFile {
 
   constructor(private readonly needs: Needs) {}
 
-  start(text: string | null, opens: boolean): void {
+  start(text: string | null, isDiary: boolean): void {
     this.found = text;
-    this.doubted = !opens && this.needs.host() !== null;
-    if (text !== null && !opens && !this.doubted) this.keep(false);
+    this.doubted = !isDiary && this.needs.host() !== null;
+    if (text !== null && !isDiary && !this.doubted) this.keep(false);
   }
 
   markOverwritten(): void {
@@ -47,9 +47,9 @@ export class UnreadableFile {
   }
 
   /** Saves the damaged main file under another name and tells the user. */
-  keep(partly: boolean): void {
+  keep(isPartlyReadable: boolean): void {
     const text = this.found ?? this.needs.files.read(DIARY_FILE);
-    this.putAside(text === null ? null : { text, partly });
+    this.putAside(text === null ? null : { text, partly: isPartlyReadable });
   }
 
   /** Must be called before each write of the file. Tries again to read or to copy it. */
@@ -65,10 +65,10 @@ export class UnreadableFile {
   }
 
   /** Copies the file together with its change notes, which don't belong to the new diary that replaces it. */
-  private copied({ text, partly }: Damaged): boolean {
+  private copied({ text, partly: isPartlyReadable }: Damaged): boolean {
     const { notes } = this.needs;
-    const copied = this.copy([text, ...notes.getMainFileNotes()].join('\n'), partly);
-    if (copied && !partly) notes.discardMainFileNotes();
+    const copied = this.copy([text, ...notes.getMainFileNotes()].join('\n'), isPartlyReadable);
+    if (copied && !isPartlyReadable) notes.discardMainFileNotes();
     return copied;
   }
 
@@ -76,11 +76,11 @@ export class UnreadableFile {
    * Returns false if there is no space for the copy. With `isPartlyReadable`, the portfolio opens without the damaged
    * records.
    */
-  copy(text: string, partly: boolean): boolean {
+  copy(text: string, isPartlyReadable: boolean): boolean {
     const { files, host, person } = this.needs;
     const name = DAMAGED_FILE_PREFIX + new Date().toISOString().replace(/\W/g, '');
     const written = host()?.writeListed(name, text) ?? files.write(name, text);
-    if (written) person.reportDamagedFile(name, text, partly);
+    if (written) person.reportDamagedFile(name, text, isPartlyReadable);
     return written;
   }
 

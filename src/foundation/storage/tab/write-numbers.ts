@@ -51,8 +51,8 @@ export class WriteNumbers {
   }
 
   /** Creates the next number. If two tabs may write at the same time, a random fraction makes it unique. */
-  next(remembered: number, alone: boolean): number {
-    const number = Math.floor(Math.max(this.latest, remembered)) + 1 + (alone ? 0 : Math.random());
+  next(lastStored: number, hasLocks: boolean): number {
+    const number = Math.floor(Math.max(this.latest, lastStored)) + 1 + (hasLocks ? 0 : Math.random());
     this.begun(number);
     return number;
   }

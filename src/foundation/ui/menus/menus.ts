@@ -46,12 +46,12 @@ function nameOf(anchor: HTMLElement): string {
 }
 
 /** Opens a menu. Returns null if the click only closed the menu of the same anchor. */
-export function openMenu(anchor: HTMLElement, shape: MenuShape): MenuHandle | null {
+export function openMenu(anchor: HTMLElement, options: MenuShape): MenuHandle | null {
   if (!popGate(anchor)) return null;
   const element = el(
-    html`<div class="venue-menu ui-menu ${shape.cls}" role="listbox" aria-label="${nameOf(anchor)}">${shape.content}</div>`,
+    html`<div class="venue-menu ui-menu ${options.cls}" role="listbox" aria-label="${nameOf(anchor)}">${options.content}</div>`,
   );
-  element.style.minWidth = `${(shape.box ?? anchor).offsetWidth}px`;
+  element.style.minWidth = `${(options.box ?? anchor).offsetWidth}px`;
 
   const close = (): void => {
     element.remove();
@@ -63,7 +63,7 @@ export function openMenu(anchor: HTMLElement, shape: MenuShape): MenuHandle | nu
   };
   const outside = (event: Event): void => {
     const target = event.target as Node | null;
-    if (shape.spared && target instanceof Element && target.closest(shape.spared)) return;
+    if (options.spared && target instanceof Element && target.closest(options.spared)) return;
     if (!element.contains(target) && !anchor.contains(target)) close();
   };
   const key = (event: KeyboardEvent): void => {
@@ -72,7 +72,7 @@ export function openMenu(anchor: HTMLElement, shape: MenuShape): MenuHandle | nu
       event.stopPropagation();
       closeMenuAndRestoreFocus(anchor, element, close);
     } else if (event.key === 'Tab') closeMenuAndRestoreFocus(anchor, element, close);
-    else shape.onKey(event, close);
+    else options.onKey(event, close);
   };
 
   document.body.append(element);
@@ -125,33 +125,33 @@ export interface ItemMenuOptions {
 }
 
 /** Opens a menu of items whose labels are already translated. */
-export function openItemMenu(anchor: HTMLElement, given: ItemMenuOptions): HTMLElement | null {
+export function openItemMenu(anchor: HTMLElement, options: ItemMenuOptions): HTMLElement | null {
   const item = ([value, label]: MenuItem): Markup => {
-    const on = value === given.value;
+    const on = value === options.value;
     return html`<button type="button" class="vm-item ${on && 'on'}" role="option" aria-selected="${String(on)}" data-v="${value}">${label}</button>`;
   };
   const list = (): HTMLElement[] => [...(menu?.element.querySelectorAll<HTMLElement>('.vm-item') ?? [])];
   const menu = openMenu(anchor, {
-    content: html`${given.items.map(item)}`,
-    cls: given.cls,
-    box: given.box,
+    content: html`${options.items.map(item)}`,
+    cls: options.cls,
+    box: options.box,
     onKey: (event, close) => {
-      if (!given.keepFocus) return walk(event, list());
+      if (!options.keepFocus) return walk(event, list());
       // Enter closes the menu and must not click the main button of the sheet below.
       if (event.key === 'Enter') event.preventDefault();
       close();
     },
   });
   if (!menu) return null;
-  positionBelowAnchor(menu.element, given.box ?? anchor);
+  positionBelowAnchor(menu.element, options.box ?? anchor);
   menu.element.addEventListener('click', (event) => {
     const chosen = (event.target as Element).closest<HTMLElement>('.vm-item');
     if (!chosen) return;
     haptic();
     closeMenuAndRestoreFocus(anchor, menu.element, menu.close);
-    given.onPick(chosen.dataset['v'] ?? '');
+    options.onPick(chosen.dataset['v'] ?? '');
   });
-  if (!given.keepFocus)
+  if (!options.keepFocus)
     (list().find((item) => item.classList.contains('on')) ?? list()[0])?.focus({ preventScroll: true });
   return menu.element;
 }

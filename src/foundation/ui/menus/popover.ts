@@ -38,8 +38,8 @@ export function popDone(element: Element): void {
 }
 
 /** Closes the popover whose anchor is inside an element that is being removed. */
-export function closePopoverAnchoredIn(leaving: Element): void {
-  if (open?.anchor && leaving.contains(open.anchor)) popGate();
+export function closePopoverAnchoredIn(removedElement: Element): void {
+  if (open?.anchor && removedElement.contains(open.anchor)) popGate();
 }
 
 /** Closes the open popover. Returns false if there was none. */

@@ -7,9 +7,9 @@ interface Told {
 function drawsInSoftware(): boolean {
   // The start of the app waits for this context, so it is as small as possible.
   const canvas = Object.assign(document.createElement('canvas'), { width: 1, height: 1 });
-  const least = { failIfMajorPerformanceCaveat: true, antialias: false, depth: false };
-  const gl = (canvas.getContext('webgl', least) ??
-    canvas.getContext('experimental-webgl', least)) as WebGLRenderingContext | null;
+  const options = { failIfMajorPerformanceCaveat: true, antialias: false, depth: false };
+  const gl = (canvas.getContext('webgl', options) ??
+    canvas.getContext('experimental-webgl', options)) as WebGLRenderingContext | null;
   if (!gl) return true;
   const names = gl.getExtension('WEBGL_debug_renderer_info');
   const renderer = String(gl.getParameter(names ? names.UNMASKED_RENDERER_WEBGL : gl.RENDERER));
@@ -18,8 +18,8 @@ function drawsInSoftware(): boolean {
 }
 
 function detect(): boolean {
-  const told = (globalThis as Told).QZ_LOW_GPU;
-  if (told !== undefined) return Boolean(told);
+  const override = (globalThis as Told).QZ_LOW_GPU;
+  if (override !== undefined) return Boolean(override);
   if (typeof document === 'undefined') return false;
   try {
     return drawsInSoftware();

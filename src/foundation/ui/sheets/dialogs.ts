@@ -8,12 +8,12 @@ function telling(text: string, options: SheetOptions): void {
 }
 
 /** Resolves to true only if the user clicks the confirming button. */
-export function askToConfirm(title: string, text: string, okText = 'OK', danger = false): Promise<boolean> {
-  return new Promise((answer) => {
+export function askToConfirm(title: string, text: string, okText = 'OK', isDestructive = false): Promise<boolean> {
+  return new Promise((resolve) => {
     const end =
       (yes: boolean) =>
       (dialog: { close(silent?: boolean): void }): void => {
-        answer(yes);
+        resolve(yes);
         dialog.close();
       };
     telling(text, {
@@ -21,9 +21,9 @@ export function askToConfirm(title: string, text: string, okText = 'OK', danger 
       cls: 'confirm-sheet',
       buttons: [
         { text: T('Отмена'), onClick: end(false) },
-        { text: okText, cls: danger ? 'danger' : 'primary', onClick: end(true) },
+        { text: okText, cls: isDestructive ? 'danger' : 'primary', onClick: end(true) },
       ],
-      onClose: () => answer(false),
+      onClose: () => resolve(false),
     });
   });
 }
@@ -33,21 +33,21 @@ export function showAlert(
   title: string,
   text: string,
   okText = 'OK',
-  more: readonly SheetButton[] = [],
+  extraButtons: readonly SheetButton[] = [],
 ): Promise<true> {
-  return new Promise((answer) => {
+  return new Promise((resolve) => {
     telling(text, {
       title,
       cls: 'alert-sheet',
-      buttons: [...more, { text: okText, cls: 'primary', onClick: (dialog) => dialog.close() }],
-      onClose: () => answer(true),
+      buttons: [...extraButtons, { text: okText, cls: 'primary', onClick: (dialog) => dialog.close() }],
+      onClose: () => resolve(true),
     });
   });
 }
 
 /** Resolves to the entered text, which may be empty, or to null if the user cancels. */
 export function askText(title: string, label: string, value = ''): Promise<string | null> {
-  return new Promise((answer) => {
+  return new Promise((resolve) => {
     const dialog = openSheet({
       title,
       body: html`<label class="field"><span class="field-l">${label}</span>
@@ -58,13 +58,13 @@ export function askText(title: string, label: string, value = ''): Promise<strin
           text: 'OK',
           cls: 'primary',
           onClick: (self) => {
-            answer(field()?.value ?? '');
+            resolve(field()?.value ?? '');
             self.close();
           },
         },
       ],
       onOpen: () => field()?.focus(),
-      onClose: () => answer(null),
+      onClose: () => resolve(null),
     });
     // Searched within this dialog, because another prompt may be open below it.
     const field = (): HTMLInputElement | null => dialog.body.querySelector('input');

@@ -7,22 +7,22 @@ const HELD = 'button, input, select, a, textarea';
 export function draggable(sheet: HTMLElement): void {
   const head = sheet.querySelector<HTMLElement>('.sheet-head');
   if (!head) return;
-  const at = { x: 0, y: 0 };
+  const offset = { x: 0, y: 0 };
 
-  const place = (x: number, y: number): void => {
+  const moveTo = (x: number, y: number): void => {
     const wide = (window.innerWidth || 1200) / 2 - 60;
     const height = window.innerHeight || 800;
     const low = height / 2 - 40;
     // The header with its close button must stay within reach.
     const high = Math.min(low, (height - sheet.offsetHeight) / 2 - getTopInset());
-    at.x = clamp(x, -wide, wide);
-    at.y = clamp(y, -high, low);
-    sheet.style.translate = `${Math.round(at.x)}px ${Math.round(at.y)}px`;
+    offset.x = clamp(x, -wide, wide);
+    offset.y = clamp(y, -high, low);
+    sheet.style.translate = `${Math.round(offset.x)}px ${Math.round(offset.y)}px`;
   };
 
   // The sheet may become larger after it was moved.
   new ResizeObserver(() => {
-    if (at.x !== 0 || at.y !== 0) place(at.x, at.y);
+    if (offset.x !== 0 || offset.y !== 0) moveTo(offset.x, offset.y);
   }).observe(sheet);
 
   head.addEventListener('pointerdown', (down) => {
@@ -33,9 +33,9 @@ export function draggable(sheet: HTMLElement): void {
     } catch {
       // Moving also works without pointer capture, as long as the pointer stays over the header.
     }
-    const from = { x: at.x - down.clientX, y: at.y - down.clientY };
+    const from = { x: offset.x - down.clientX, y: offset.y - down.clientY };
     const move = (event: PointerEvent): void => {
-      if (event.pointerId === down.pointerId) place(from.x + event.clientX, from.y + event.clientY);
+      if (event.pointerId === down.pointerId) moveTo(from.x + event.clientX, from.y + event.clientY);
     };
     const end = (event: PointerEvent): void => {
       if (event.pointerId !== down.pointerId) return;
@@ -52,6 +52,6 @@ export function draggable(sheet: HTMLElement): void {
   });
 
   head.addEventListener('dblclick', (event) => {
-    if (!(event.target instanceof Element && event.target.closest('button'))) place(0, 0);
+    if (!(event.target instanceof Element && event.target.closest('button'))) moveTo(0, 0);
   });
 }

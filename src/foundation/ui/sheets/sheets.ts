@@ -131,7 +131,7 @@ export function openSheet(options: SheetOptions): Sheet {
   closeSame(title, cls, src);
   closePop();
 
-  const veil = el(html`<div class="veil"></div>`);
+  const backdrop = el(html`<div class="veil"></div>`);
   const element = sheetElement(title, options.modeless === true);
   const bodyElement = part(element, '.sheet-body');
   const foot = part(element, '.sheet-foot');
@@ -139,7 +139,7 @@ export function openSheet(options: SheetOptions): Sheet {
   element.classList.add(...cls.split(/\s+/).filter(Boolean));
   for (const name of layerClasses(options)) {
     element.classList.add(name);
-    veil.classList.add(name);
+    backdrop.classList.add(name);
   }
   if (body instanceof Markup) setInnerHtml(bodyElement, body);
   else bodyElement.append(body);
@@ -164,7 +164,7 @@ export function openSheet(options: SheetOptions): Sheet {
       closeTimePop();
       // The sheet can't be used anymore, but its backdrop covers the page until it has faded out.
       element.inert = true;
-      for (const leaving of [element, veil]) {
+      for (const leaving of [element, backdrop]) {
         leaving.classList.remove('show');
         setTimeout(() => leaving.remove(), LEAVING_MS);
       }
@@ -189,17 +189,17 @@ export function openSheet(options: SheetOptions): Sheet {
   if (!options.buttons?.length) foot.remove();
 
   // Calls `close` through the object, because the sheet's owner may have replaced it.
-  veil.addEventListener('click', () => handle.close());
+  backdrop.addEventListener('click', () => handle.close());
   closeButton.addEventListener('click', () => handle.close());
   draggable(element);
-  document.body.append(veil, element);
+  document.body.append(backdrop, element);
   enter(handle);
   if (!handle.modeless) focusDialog(element);
   requestAnimationFrame(() =>
     requestAnimationFrame(() => {
       if (handle.closed) return;
       makeKeyboardScrollable(bodyElement);
-      veil.classList.add('show');
+      backdrop.classList.add('show');
       element.classList.add('show');
     }),
   );

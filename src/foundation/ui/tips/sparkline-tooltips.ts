@@ -66,10 +66,10 @@ function show(canvas: SparklineCanvas, clientX: number): void {
 }
 
 /** Shows the value under the mouse. A tap isn't affected. */
-export function sparkTip(canvas: SparklineCanvas | null | undefined, info: Ask): void {
+export function sparkTip(canvas: SparklineCanvas | null | undefined, getTooltip: Ask): void {
   if (!canvas) return;
   const first = !asked.has(canvas);
-  asked.set(canvas, info);
+  asked.set(canvas, getTooltip);
   if (!first) return;
   canvas.addEventListener('pointermove', (event) => {
     if (event.pointerType === 'mouse') show(canvas, event.clientX);

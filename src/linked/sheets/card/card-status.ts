@@ -4,26 +4,32 @@ import { num } from '../../../foundation/text/numbers';
 import { relTime } from '../../../foundation/time/date-text';
 import { api } from '../../api';
 
-function loadingHistory(of: AccountLink): string {
-  return api.isWallet(of) ? T('Загружаем историю кошелька…') : T('Загружаем историю счёта…');
+function loadingHistory(accountLink: AccountLink): string {
+  return api.isWallet(accountLink) ? T('Загружаем историю кошелька…') : T('Загружаем историю счёта…');
 }
 
-export function formatRetiredLinkText(of: AccountLink): string {
-  return T('Подключение {ex} больше не поддерживается', { ex: api.exName(of.ex) });
+export function formatRetiredLinkText(accountLink: AccountLink): string {
+  return T('Подключение {ex} больше не поддерживается', { ex: api.exName(accountLink.ex) });
 }
 
-export function stateOf(of: AccountLink): { cls: 'ok' | 'warn' | 'err' | 'busy'; text: string } {
-  if (api.retired(of.ex)) return { cls: 'err', text: formatRetiredLinkText(of) };
+export function stateOf(accountLink: AccountLink): { cls: 'ok' | 'warn' | 'err' | 'busy'; text: string } {
+  if (api.retired(accountLink.ex)) return { cls: 'err', text: formatRetiredLinkText(accountLink) };
   if (api.busyHistory()) {
     const part = api.partRead();
-    return { cls: 'busy', text: loadingHistory(of) + (part ? ` ${num(100 * part, 0)}%` : '') };
+    return { cls: 'busy', text: loadingHistory(accountLink) + (part ? ` ${num(100 * part, 0)}%` : '') };
   }
   if (api.busy())
-    return { cls: 'busy', text: api.isWallet(of) ? T('Обновляем данные кошелька…') : T('Обновляем данные со счёта…') };
-  if (!api.keyFor(of)) return { cls: 'warn', text: T('Ключ не подключён на этом устройстве') };
-  if (of.err === 'stopped') return { cls: 'warn', text: T('Загрузка остановлена') };
-  if (of.err && of.err !== 'nokey')
-    return { cls: 'err', text: T('Ошибка: {e}', { e: of.err }) + (of.errAt ? ` · ${relTime(of.errAt)}` : '') };
-  if (of.lastOk) return { cls: 'ok', text: T('Обновлено {t}', { t: relTime(of.lastOk) }) };
+    return {
+      cls: 'busy',
+      text: api.isWallet(accountLink) ? T('Обновляем данные кошелька…') : T('Обновляем данные со счёта…'),
+    };
+  if (!api.keyFor(accountLink)) return { cls: 'warn', text: T('Ключ не подключён на этом устройстве') };
+  if (accountLink.err === 'stopped') return { cls: 'warn', text: T('Загрузка остановлена') };
+  if (accountLink.err && accountLink.err !== 'nokey')
+    return {
+      cls: 'err',
+      text: T('Ошибка: {e}', { e: accountLink.err }) + (accountLink.errAt ? ` · ${relTime(accountLink.errAt)}` : ''),
+    };
+  if (accountLink.lastOk) return { cls: 'ok', text: T('Обновлено {t}', { t: relTime(accountLink.lastOk) }) };
   return { cls: 'warn', text: T('Ещё не обновлялся') };
 }

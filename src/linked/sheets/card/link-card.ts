@@ -24,36 +24,41 @@ export function formatShortDate(moment: EpochMilliseconds): string {
   return fmtDate(day, day.slice(0, 4) === isoAt(Date.now()).slice(0, 4) ? 'short' : 'numfull');
 }
 
-export function linkTitle(of: AccountLink): string {
-  return api.isWallet(of) ? api.linkName(of) : `API · ${api.exName(of.ex)}`;
+export function linkTitle(accountLink: AccountLink): string {
+  return api.isWallet(accountLink) ? api.linkName(accountLink) : `API · ${api.exName(accountLink.ex)}`;
 }
 
-function span(of: AccountLink, since: EpochMilliseconds): string {
-  if (api.isWallet(of) && !hasHistory(of.chain))
-    return T('изменения баланса — с {d}', { d: formatShortDate(of.created ?? since) });
-  return of.from ? T('история с {d}', { d: formatShortDate(of.from) }) : T('с {d}', { d: formatShortDate(since) });
+function span(accountLink: AccountLink, since: EpochMilliseconds): string {
+  if (api.isWallet(accountLink) && !hasHistory(accountLink.chain))
+    return T('изменения баланса — с {d}', { d: formatShortDate(accountLink.created ?? since) });
+  return accountLink.from
+    ? T('история с {d}', { d: formatShortDate(accountLink.from) })
+    : T('с {d}', { d: formatShortDate(since) });
 }
 
-function facts(of: AccountLink): MarkupPart[] {
+function facts(accountLink: AccountLink): MarkupPart[] {
   const n = engine.get()?.ops.filter((op) => op.api).length ?? 0;
-  const [what, counted] = api.isWallet(of)
-    ? [[T('Адрес {a}', { a: short(of.addr) }), T('публичные данные блокчейна')], T('операций: {n}', { n })]
+  const [what, counted] = api.isWallet(accountLink)
+    ? [[T('Адрес {a}', { a: short(accountLink.addr) }), T('публичные данные блокчейна')], T('операций: {n}', { n })]
     : [
-        [T('Ключ {h}', { h: of.hint ?? '' }), api.tradeOn(of) ? T('торговля разрешена') : T('только чтение')],
+        [
+          T('Ключ {h}', { h: accountLink.hint ?? '' }),
+          api.tradeOn(accountLink) ? T('торговля разрешена') : T('только чтение'),
+        ],
         T('операций со счёта: {n}', { n }),
       ];
-  const gaps = !api.isWallet(of) && of.gaps;
+  const gaps = !api.isWallet(accountLink) && accountLink.gaps;
   return [
     what.join(' · '),
-    of.since && `${span(of, of.since)} · ${counted}`,
+    accountLink.since && `${span(accountLink, accountLink.since)} · ${counted}`,
     gaps && T('Поступлений без записи в истории: {n} — ключ не читает пополнения', { n: gaps }),
   ].filter(Boolean);
 }
 
-function whyStill(of: AccountLink): string | false {
-  const hasNoKey = !api.isWallet(of) && !api.keyFor(of);
+function whyStill(accountLink: AccountLink): string | false {
+  const hasNoKey = !api.isWallet(accountLink) && !api.keyFor(accountLink);
   // Another device with the key can only update this one through the user's account.
-  if (api.retired(of.ex) || (hasNoKey && !signedIn()))
+  if (api.retired(accountLink.ex) || (hasNoKey && !signedIn()))
     return T(
       'Портфель больше не обновляется со счёта. Его активы и операции сохранены; сделайте его обычным портфелем, чтобы менять их вручную.',
     );
@@ -65,17 +70,17 @@ function whyStill(of: AccountLink): string | false {
   );
 }
 
-function button(mark: string, sign: string, text: string, cls = ''): Markup {
-  return html`<button type="button" class="btn sm ${cls}" data-${mark}>${icon(sign)}${text}</button>`;
+function button(action: string, iconName: string, text: string, cls = ''): Markup {
+  return html`<button type="button" class="btn sm ${cls}" data-${action}>${icon(iconName)}${text}</button>`;
 }
 
-function buttons(of: AccountLink): MarkupPart {
-  const key = api.keyFor(of)
+function buttons(accountLink: AccountLink): MarkupPart {
+  const key = api.keyFor(accountLink)
     ? button('apirelink', 'lock', T('Заменить ключ'))
     : button('apirelink', 'lock', T('Подключить ключ'), 'primary');
   return [
-    api.tradeOn(of) && button('apitrade', 'zap', T('Торговля'), 'primary'),
-    !api.isWallet(of) && !api.retired(of.ex) && key,
+    api.tradeOn(accountLink) && button('apitrade', 'zap', T('Торговля'), 'primary'),
+    !api.isWallet(accountLink) && !api.retired(accountLink.ex) && key,
     button('apimenu', 'more', T('Ещё')),
   ];
 }
@@ -83,26 +88,26 @@ function buttons(of: AccountLink): MarkupPart {
 /** Renders the card of the open portfolio's connection. Empty if the portfolio isn't linked. */
 export function cardHtml(): Markup {
   if (sumpf.isSum()) return sumpf.cardHtml();
-  const of = api.link();
-  if (!of) return html``;
-  const { cls, text } = stateOf(of);
-  const still = whyStill(of);
+  const accountLink = api.link();
+  if (!accountLink) return html``;
+  const { cls, text } = stateOf(accountLink);
+  const reason = whyStill(accountLink);
   const update = api.busyHistory()
     ? button('apistop', 'close', T('Остановить загрузку'))
     : html`<button type="button" class="btn sm" data-apisync ${api.busy() && 'disabled'}>${icon('refresh')}${T('Обновить')}</button>`;
   return html`<section class="card api-card" data-apicard>
-    <div class="card-head">${icon(api.isWallet(of) ? 'wallet' : 'zap')}<h2 class="title">${linkTitle(of)}</h2>${!still && update}</div>
+    <div class="card-head">${icon(api.isWallet(accountLink) ? 'wallet' : 'zap')}<h2 class="title">${linkTitle(accountLink)}</h2>${!reason && update}</div>
     <p class="api-state" data-state="${cls}">${text}</p>
-    <ul class="api-facts">${facts(of).map((line) => html`<li>${line}</li>`)}</ul>
-    ${still && warningBox(still)}<div class="au-actions">${buttons(of)}</div>
-    ${!api.retired(of.ex) && html`<p class="hint">${api.handsOffText()}</p>`}</section>`;
+    <ul class="api-facts">${facts(accountLink).map((line) => html`<li>${line}</li>`)}</ul>
+    ${reason && warningBox(reason)}<div class="au-actions">${buttons(accountLink)}</div>
+    ${!api.retired(accountLink.ex) && html`<p class="hint">${api.handsOffText()}</p>`}</section>`;
 }
 
 function draw(): void {
   let card: Markup | undefined;
-  for (const shown of $$('[data-apicard]')) {
-    if (api.link()) shown.replaceWith(el((card ??= cardHtml())));
-    else shown.remove();
+  for (const element of $$('[data-apicard]')) {
+    if (api.link()) element.replaceWith(el((card ??= cardHtml())));
+    else element.remove();
   }
 }
 
@@ -116,10 +121,10 @@ export function refresh(): void {
  * without an event.
  */
 export function refreshCardStatus(): void {
-  const of = api.link();
-  const line = of && $('.api-state');
+  const accountLink = api.link();
+  const line = accountLink && $('.api-state');
   if (!line) return;
-  const { cls, text } = stateOf(of);
-  if (line.dataset['state'] === cls) for (const shown of $$('.api-state')) setText(shown, text);
+  const { cls, text } = stateOf(accountLink);
+  if (line.dataset['state'] === cls) for (const element of $$('.api-state')) setText(element, text);
   else refresh();
 }

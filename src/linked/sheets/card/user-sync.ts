@@ -20,9 +20,9 @@ let awaited = false;
 /** If the user has started the sync, the function that started it shows the result. */
 export const isUserSyncRunning = (): boolean => awaited;
 
-export function trackUserSync(reading: Promise<SyncResult>): Promise<SyncResult> {
+export function trackUserSync(sync: Promise<SyncResult>): Promise<SyncResult> {
   awaited = true;
-  return reading.finally(() => {
+  return sync.finally(() => {
     awaited = false;
     refresh();
   });

@@ -39,14 +39,14 @@ function coinsSection(name: string): Markup {
     <p class="hint">${note}</p>`;
 }
 
-function save(sheet: Sheet, old: string, { color, ticks }: Choices): void {
-  const category = engine.category(old);
+function save(sheet: Sheet, oldName: string, { color, ticks }: Choices): void {
+  const category = engine.category(oldName);
   // Another tab has renamed or deleted the category.
   if (!category) return sheet.close();
-  const name = resolveCategoryLabel($<HTMLInputElement>('input', sheet.body)?.value ?? '', old);
+  const name = resolveCategoryLabel($<HTMLInputElement>('input', sheet.body)?.value ?? '', oldName);
   if (!name) return toast(T('Укажите название'), 'err');
   // Renamed first, so that nothing is changed if the name is taken.
-  if (renameOrToast(old, name) === null) return;
+  if (renameOrToast(oldName, name) === null) return;
   category.color = color;
   const home = api.homeCat();
   for (const coin of catCoins()) {
@@ -85,10 +85,10 @@ export function catSheet(name: string): Sheet | undefined {
     const row = findClickedChoiceRow(event);
     if (!row) return;
     const id = row.dataset['tick'] ?? '';
-    const on = row.getAttribute('aria-checked') !== 'true';
+    const isOn = row.getAttribute('aria-checked') !== 'true';
     haptic();
-    choices.ticks.set(id, on);
-    row.setAttribute('aria-checked', String(on));
+    choices.ticks.set(id, isOn);
+    row.setAttribute('aria-checked', String(isOn));
   });
   return sheet;
 }

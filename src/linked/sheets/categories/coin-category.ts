@@ -14,11 +14,11 @@ import { closestTarget } from '../../../foundation/ui/click-delegation';
 export function choiceRow(
   role: 'radio' | 'checkbox',
   value: string,
-  on: boolean,
+  isOn: boolean,
   title: string,
   note?: MarkupPart,
 ): Markup {
-  return html`<button type="button" class="row pf" role="${role}" aria-checked="${String(on)}" data-tick="${value}"><i class="tick">${icon('check')}</i>
+  return html`<button type="button" class="row pf" role="${role}" aria-checked="${String(isOn)}" data-tick="${value}"><i class="tick">${icon('check')}</i>
     <span><b class="row-t"><span class="ell">${title}</span></b>${note && html`<small class="row-s ell">${note}</small>`}</span></button>`;
 }
 
@@ -27,10 +27,10 @@ export function findClickedChoiceRow(event: Event): HTMLElement | null {
 }
 
 /** Moves the operations of the coins to their new categories and saves the diary. */
-export function recategorizeAndSave(done: string): void {
+export function recategorizeAndSave(successText: string): void {
   api.recat();
   engine.rebuild();
-  void app.afterDataChange(done);
+  void app.afterDataChange(successText);
 }
 
 /** Renders the category of an asset with a button that changes it. */
@@ -52,14 +52,14 @@ export function setCat(id: string, wanted: string): boolean {
 }
 
 /** Opens a sheet in which the user chooses the category of an asset. */
-export function pickCat(id: string, done?: () => void): void {
+export function pickCat(id: string, onDone?: () => void): void {
   const asset = engine.asset(id);
   if (!asset) return;
   const pick = (name?: string | null): void => {
     if (!name) return;
     sheet.close();
     setCat(id, name);
-    done?.();
+    onDone?.();
   };
   const rows = engine.get()?.categories.map(({ name }) => choiceRow('radio', name, name === asset.cat, T(name)));
   const sheet = openSheet({

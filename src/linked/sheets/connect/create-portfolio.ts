@@ -20,15 +20,15 @@ export interface NewLinkedPortfolio {
 /** Returns false if the portfolio couldn't be created. The user has then seen the reason. */
 export async function createLinkedPortfolio(
   { name, after }: NewLinkedPortfolio,
-  of: AccountLink,
-  done: string,
+  accountLink: AccountLink,
+  successText: string,
 ): Promise<boolean> {
-  await new Promise<void>((leads) => runWhenLeader(leads));
-  const id = pf.create(name, { api: { ...of, created: Date.now() } });
+  await new Promise<void>((resolve) => runWhenLeader(resolve));
+  const id = pf.create(name, { api: { ...accountLink, created: Date.now() } });
   if (id === null) return false;
   after?.(id);
   // Doesn't wait until the portfolio is saved, because its automatic sync would start before the first one.
-  void store.written().then((written) => written && toast(done, 'ok'));
+  void store.written().then((written) => written && toast(successText, 'ok'));
   return true;
 }
 

@@ -6,7 +6,7 @@ import { api } from '../../api';
 /** `isComplete` is false if the file of a portfolio can't be read. */
 export function listDeviceLinks(): { links: AccountLink[]; whole: boolean } {
   const others = pf.others();
-  const links = [api.link(), ...others.map(({ db }) => api.link(db))].filter((of) => of !== null);
+  const links = [api.link(), ...others.map(({ db }) => api.link(db))].filter((accountLink) => accountLink !== null);
   return { links, whole: others.length >= pf.count() - 1 };
 }
 
@@ -15,10 +15,10 @@ export function listDeviceLinks(): { links: AccountLink[]; whole: boolean } {
  * may use any of them.
  */
 export function forgetUnused(): void {
-  const { links, whole } = listDeviceLinks();
-  if (!whole) return;
+  const { links, whole: isComplete } = listDeviceLinks();
+  if (!isComplete) return;
   for (const { id, ex, hint } of api.keys())
-    if (!links.some((of) => of.ex === ex && of.hint === hint)) api.removeKey(id);
+    if (!links.some((accountLink) => accountLink.ex === ex && accountLink.hint === hint)) api.removeKey(id);
 }
 
 /**

@@ -37,8 +37,8 @@ export function help(ex: string): Markup {
   return html`<details class="api-help"><summary class="link">${T('Как получить ключ')}${icon('chevD')}</summary>${steps(...lines)}</details>`;
 }
 
-function seemsToBe(typed: KeyFields): Markup {
-  const { ex, why } = api.detect(typed);
+function seemsToBe(fields: KeyFields): Markup {
+  const { ex, why } = api.detect(fields);
   if (ex) return inputVerdict(T('Похоже на ключ {ex}', { ex: api.exLabel(ex) }), true);
   return inputVerdict(why === 'empty' ? '' : T('Не похоже на ключ OKX или Binance'));
 }
@@ -50,14 +50,14 @@ function siteField(chosen: string): Markup {
   return html`<label class="field"><span class="field-l">${T('Сайт OKX')}</span><span class="in"><select>${options}</select>${icon('chevD')}</span></label>`;
 }
 
-export function keyFields(ex: string, typed: KeyFields): MarkupPart {
+export function keyFields(ex: string, fields: KeyFields): MarkupPart {
   const sample = ex === 'okx' ? 'xxxxxxxx-xxxx-xxxx-xxxx-xxxxxxxxxxxx' : `${'x'.repeat(32)}…`;
   const placeholder = ex === AUTO_DETECT ? T('Вставьте ключ — биржа определится сама') : sample;
   const hint = ex === AUTO_DETECT && T('только для OKX');
   return [
-    textField({ name: 'key', label: 'API Key', placeholder }, ex === AUTO_DETECT && seemsToBe(typed)),
+    textField({ name: 'key', label: 'API Key', placeholder }, ex === AUTO_DETECT && seemsToBe(fields)),
     textField({ name: 'secret', label: 'Secret Key', masked: true }),
     ex !== 'binance' && textField({ name: 'pass', label: T('Кодовая фраза (Passphrase)'), hint, masked: true }),
-    ex === 'okx' && siteField(typed.host ?? ''),
+    ex === 'okx' && siteField(fields.host ?? ''),
   ];
 }

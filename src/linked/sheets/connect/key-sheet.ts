@@ -27,26 +27,26 @@ import { toast } from '../../../foundation/ui/toasts';
 const WARNING = { after: 2800, stays: 5200 };
 
 /** Returns the key to check, or an error message. If the user has chosen the exchange, the vault checks the fields. */
-function candidateOf(shown: string, { key, secret, pass, host }: KeyFields): KeyCandidate | string {
-  const ex = shown === AUTO_DETECT ? api.detect({ key, secret, pass }).ex : shown;
+function candidateOf(exchange: string, { key, secret, pass, host }: KeyFields): KeyCandidate | string {
+  const ex = exchange === AUTO_DETECT ? api.detect({ key, secret, pass }).ex : exchange;
   if (!ex) return key ? T('Не удалось определить биржу по ключу. Выберите её вверху вручную.') : T('Введите API Key');
   if (ex !== 'okx') return { ex, fields: { key, secret } };
-  if (shown !== AUTO_DETECT) return { ex, fields: { key, secret, pass, host } };
+  if (exchange !== AUTO_DETECT) return { ex, fields: { key, secret, pass, host } };
   if (!pass) return T('Похоже на ключ OKX — введите его кодовую фразу (Passphrase)');
   return { ex, fields: { key, secret, pass }, sites: api.OKX_HOSTS };
 }
 
-export async function replaceKey(of: AccountLink | null, { key, acct }: AcceptedKey): Promise<boolean> {
-  if (!of) return false;
-  const old = api.keyFor(of);
-  Object.assign(of, { hint: key.hint, pub: key.pub, err: '', errAt: 0, acct: of.acct || acct });
+export async function replaceKey(accountLink: AccountLink | null, { key, acct }: AcceptedKey): Promise<boolean> {
+  if (!accountLink) return false;
+  const old = api.keyFor(accountLink);
+  Object.assign(accountLink, { hint: key.hint, pub: key.pub, err: '', errAt: 0, acct: accountLink.acct || acct });
   if ((await saveImmediately(T('Ключ подключён'))) && old && old.id !== key.id) forgetUnused();
   return true;
 }
 
-function newPortfolio(wanted: NewLinkedPortfolio, { key: { ex, hint, pub }, acct }: AcceptedKey): Promise<boolean> {
-  const done = T('Портфель «{n}» подключён к {ex}', { n: wanted.name, ex: api.exName(ex) });
-  return createLinkedPortfolio(wanted, { ex, hint, pub, acct }, done);
+function newPortfolio(portfolio: NewLinkedPortfolio, { key: { ex, hint, pub }, acct }: AcceptedKey): Promise<boolean> {
+  const done = T('Портфель «{n}» подключён к {ex}', { n: portfolio.name, ex: api.exName(ex) });
+  return createLinkedPortfolio(portfolio, { ex, hint, pub, acct }, done);
 }
 
 async function readAccount({ warn }: AcceptedKey): Promise<void> {
@@ -57,24 +57,24 @@ async function readAccount({ warn }: AcceptedKey): Promise<void> {
     toast(T('История счёта загружена с {d}', { d: formatShortDate(from) }), 'ok', 3600);
 }
 
-function opening(of: AccountLink | null, shown: string): Markup {
+function opening(accountLink: AccountLink | null, exchange: string): Markup {
   const n = T(engine.get()?.settings.portfolioName ?? '');
-  if (of)
+  if (accountLink)
     return leadParagraph(
-      T('Портфель «{n}» подключён к {ex}. Введите ключ того же счёта.', { n, ex: api.exName(of.ex) }),
+      T('Портфель «{n}» подключён к {ex}. Введите ключ того же счёта.', { n, ex: api.exName(accountLink.ex) }),
     );
   const exchanges = api.keyed().map(({ id }) => [id, api.exLabel(id)] as const);
   return choiceField(
     T('Биржа или брокер'),
-    chips([[AUTO_DETECT, T('Определить по ключу'), 'search'], ...exchanges], shown, 'mode'),
+    chips([[AUTO_DETECT, T('Определить по ключу'), 'search'], ...exchanges], exchange, 'mode'),
   );
 }
 
 /** `onAccepted` returns whether a portfolio uses the key. */
-function keySheet(of: AccountLink | null, use: (accepted: AcceptedKey) => Promise<boolean>): Sheet {
-  let shown = of?.ex ?? AUTO_DETECT;
+function keySheet(accountLink: AccountLink | null, onAccepted: (accepted: AcceptedKey) => Promise<boolean>): Sheet {
+  let exchange = accountLink?.ex ?? AUTO_DETECT;
   let host = api.OKX_HOSTS[0];
-  const typed = (form: FormSheet): KeyFields => ({
+  const readFields = (form: FormSheet): KeyFields => ({
     key: form.value('key').trim(),
     secret: form.value('secret').trim(),
     pass: form.value('pass'),
@@ -82,21 +82,21 @@ function keySheet(of: AccountLink | null, use: (accepted: AcceptedKey) => Promis
   });
 
   async function tryKey(candidate: KeyCandidate): Promise<void> {
-    const accepted = await attempt({ ...candidate, acct: of?.acct });
-    const calledOff = form.sheet.closed;
+    const accepted = await attempt({ ...candidate, acct: accountLink?.acct });
+    const isCancelled = form.sheet.closed;
     form.sheet.close();
-    if (!calledOff && (await use(accepted))) await readAccount(accepted);
+    if (!isCancelled && (await onAccepted(accepted))) await readAccount(accepted);
     else accepted.forget();
   }
 
   const form = new FormSheet({
-    title: of ? T('Ключ {ex}', { ex: api.exName(of.ex) }) : T('Новый API-портфель'),
+    title: accountLink ? T('Ключ {ex}', { ex: api.exName(accountLink.ex) }) : T('Новый API-портфель'),
     button: { icon: 'check' },
     label: ({ busy }) => (busy ? T('Проверяем ключ…') : T('Подключить')),
     body: (self) => [
-      opening(of, shown),
-      help(shown),
-      keyFields(shown, typed(self)),
+      opening(accountLink, exchange),
+      help(exchange),
+      keyFields(exchange, readFields(self)),
       infoNote(
         'shield',
         T(
@@ -108,39 +108,39 @@ function keySheet(of: AccountLink | null, use: (accepted: AcceptedKey) => Promis
     clicks: {
       mode(self, { dataset }) {
         haptic();
-        shown = dataset['mode'] ?? AUTO_DETECT;
+        exchange = dataset['mode'] ?? AUTO_DETECT;
         for (const name of ['key', 'secret', 'pass']) self.fill(name, '');
         self.showProblem('');
       },
     },
     press(self) {
-      const candidate = candidateOf(shown, typed(self));
+      const candidate = candidateOf(exchange, readFields(self));
       return typeof candidate === 'string' ? self.showProblem(candidate) : self.run(() => tryKey(candidate));
     },
   });
-  form.sheet.body.addEventListener('input', () => shown === AUTO_DETECT && form.draw());
+  form.sheet.body.addEventListener('input', () => exchange === AUTO_DETECT && form.draw());
   form.sheet.body.addEventListener('change', ({ target }) => {
     if (target instanceof HTMLSelectElement) host = target.value;
   });
   return form.sheet;
 }
 
-function refuse(why: string): null {
-  void showAlert(T('Подключение по API'), why);
+function refuse(reason: string): null {
+  void showAlert(T('Подключение по API'), reason);
   return null;
 }
 
 /** Opens the sheet for a new portfolio, or with `relink` for another key of the open one. */
-export function connect(wanted: NewLinkedPortfolio | { relink: true }): Sheet | null {
+export function connect(target: NewLinkedPortfolio | { relink: true }): Sheet | null {
   if (!api.supported())
     return refuse(
       T(
         'Подключение по API доступно в приложении для Android и Windows: ключ хранится там в защищённом хранилище системы.',
       ),
     );
-  if (!('relink' in wanted)) return keySheet(null, (accepted) => newPortfolio(wanted, accepted));
-  const of = api.link();
+  if (!('relink' in target)) return keySheet(null, (accepted) => newPortfolio(target, accepted));
+  const accountLink = api.link();
   const linkNow = trackOpenLink();
-  if (of && api.retired(of.ex)) return refuse(createUnsupportedError(of).message);
-  return of && keySheet(of, (accepted) => replaceKey(linkNow(), accepted));
+  if (accountLink && api.retired(accountLink.ex)) return refuse(createUnsupportedError(accountLink).message);
+  return accountLink && keySheet(accountLink, (accepted) => replaceKey(linkNow(), accepted));
 }

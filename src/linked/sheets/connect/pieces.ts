@@ -9,14 +9,14 @@ interface TextField {
   masked?: boolean;
 }
 
-export function textField({ name, label, hint, placeholder, masked }: TextField, under?: MarkupPart): Markup {
+export function textField({ name, label, hint, placeholder, masked }: TextField, below?: MarkupPart): Markup {
   return html`<label class="field"><span class="field-l">${label}${hint && html`<small class="hint">${hint}</small>`}</span>
-    <span class="in"><input data-f="${name}" type="${masked ? 'password' : 'text'}" placeholder="${placeholder}" autocomplete="off" autocapitalize="none" autocorrect="off" spellcheck="false"></span>${under}</label>`;
+    <span class="in"><input data-f="${name}" type="${masked ? 'password' : 'text'}" placeholder="${placeholder}" autocomplete="off" autocapitalize="none" autocorrect="off" spellcheck="false"></span>${below}</label>`;
 }
 
 /** The text below a field that says what the input seems to be. It takes no space while it is empty. */
-export function inputVerdict(text = '', good = false): Markup {
-  return html`<span class="api-verdict ${good ? 'pos' : 'neg'}" role="status">${text}</span>`;
+export function inputVerdict(text = '', isValid = false): Markup {
+  return html`<span class="api-verdict ${isValid ? 'pos' : 'neg'}" role="status">${text}</span>`;
 }
 
 export function choiceField(label: string, chips: Markup): Markup {

@@ -22,22 +22,25 @@ export interface AcceptedKey {
   forget(): void;
 }
 
-export async function attempt(candidate: KeyCandidate, before = keys().map(({ id }) => id)): Promise<AcceptedKey> {
-  const { ex, fields, sites: [host, ...further] = [], acct: wanted } = candidate;
+export async function attempt(
+  candidate: KeyCandidate,
+  earlierKeyIds = keys().map(({ id }) => id),
+): Promise<AcceptedKey> {
+  const { ex, fields, sites: [host, ...otherSites] = [], acct: expectedAccount } = candidate;
   const key = await saveKey(ex, host ? { ...fields, host } : fields);
-  const forget = (): void => void (before.includes(key.id) || removeKey(key.id));
+  const removeFromVault = (): void => void (earlierKeyIds.includes(key.id) || removeKey(key.id));
   try {
     const { ok, error, warn, info } = await checkKey(ex, key);
     if (!ok) throw new Error(error || T('Ключ не подошёл'));
     const acct = info?.uid ?? '';
-    if (wanted && acct && acct !== wanted)
+    if (expectedAccount && acct && acct !== expectedAccount)
       throw new Error(
         T('Это ключ другого счёта {ex}. Нужен ключ того счёта, к которому подключён портфель.', { ex: exName(ex) }),
       );
-    return { key, acct, warn, forget };
+    return { key, acct, warn, forget: removeFromVault };
   } catch (error) {
-    forget();
-    if (further.length > 0 && otherSite(error)) return attempt({ ...candidate, sites: further }, before);
+    removeFromVault();
+    if (otherSites.length > 0 && otherSite(error)) return attempt({ ...candidate, sites: otherSites }, earlierKeyIds);
     throw error;
   }
 }

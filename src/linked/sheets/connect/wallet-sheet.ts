@@ -21,13 +21,13 @@ import { chips } from '../../../foundation/ui/choices';
 const SECRET = 'Это похоже на сид-фразу или приватный ключ — не вводите их! Нужен только публичный адрес.';
 
 /** `chosenNetwork` is empty if the network is detected by the address. */
-function seemsToBe(typed: string, chosen: string): Markup {
-  if (!norm(typed)) return inputVerdict();
-  if (looksSecret(typed)) return inputVerdict(T(SECRET));
-  const chain = chosen || detect(typed);
+function seemsToBe(address: string, chosenNetwork: string): Markup {
+  if (!norm(address)) return inputVerdict();
+  if (looksSecret(address)) return inputVerdict(T(SECRET));
+  const chain = chosenNetwork || detect(address);
   if (!chain) return inputVerdict(T('Не похоже на адрес кошелька'));
   const c = chainName(chain);
-  return valid(chain, typed)
+  return valid(chain, address)
     ? inputVerdict(T('Адрес сети {c}', { c }), true)
     : inputVerdict(T('Это не адрес сети {c}', { c }));
 }
@@ -38,12 +38,14 @@ function seemsToBe(typed: string, chosen: string): Markup {
  */
 function isFollowed(chain: string, address: string): boolean {
   const plain = (text: unknown): string => (chain === 'evm' ? norm(text).toLowerCase() : norm(text));
-  return listDeviceLinks().links.some((of) => of.chain === chain && plain(of.addr) === plain(address));
+  return listDeviceLinks().links.some(
+    (accountLink) => accountLink.chain === chain && plain(accountLink.addr) === plain(address),
+  );
 }
 
 /** Returns the new link, or an error message for the address. */
-function linkOf(typed: string, chosen: string): AccountLink | string {
-  const [addr, chain] = [norm(typed), chosen || detect(typed)];
+function linkOf(typed: string, chosenNetwork: string): AccountLink | string {
+  const [addr, chain] = [norm(typed), chosenNetwork || detect(typed)];
   if (looksSecret(typed)) return T(SECRET);
   if (!addr) return T('Введите адрес кошелька');
   if (!chain) return T('Не удалось определить сеть по адресу. Выберите её вручную.');
@@ -53,7 +55,7 @@ function linkOf(typed: string, chosen: string): AccountLink | string {
     : { ex: 'wallet', chain, addr, hint: short(addr) };
 }
 
-function body(typed: string, chosen: string): MarkupPart {
+function body(typed: string, chosenNetwork: string): MarkupPart {
   const networks = CHAINS.map(({ id, name }) => [id, name] as const);
   const why = T(
     'Адрес кошелька открыт всем — по нему видно баланс, но нельзя ничего перевести. Никогда не вводите сид-фразу (12–24 слова) или приватный ключ: их не просит ни одно приложение для учёта.',
@@ -61,9 +63,9 @@ function body(typed: string, chosen: string): MarkupPart {
   return [
     textField(
       { name: 'addr', label: T('Адрес кошелька'), placeholder: T('Например, bc1q… или 0x…') },
-      seemsToBe(typed, chosen),
+      seemsToBe(typed, chosenNetwork),
     ),
-    choiceField(T('Сеть'), chips([['', T('Определить по адресу'), 'search'], ...networks], chosen, 'mode')),
+    choiceField(T('Сеть'), chips([['', T('Определить по адресу'), 'search'], ...networks], chosenNetwork, 'mode')),
     infoNote('shield', html`<b>${T('Только публичный адрес.')}</b> ${why}`),
     hintParagraph(
       T(
@@ -73,32 +75,34 @@ function body(typed: string, chosen: string): MarkupPart {
   ];
 }
 
-async function follow(sheet: Sheet, wanted: NewLinkedPortfolio, of: AccountLink): Promise<void> {
-  await snapshot(of, Date.now());
+async function follow(sheet: Sheet, portfolio: NewLinkedPortfolio, accountLink: AccountLink): Promise<void> {
+  await snapshot(accountLink, Date.now());
   if (sheet.closed) return;
   sheet.close();
-  const done = T('Портфель «{n}» следит за адресом {a}', { n: wanted.name, a: short(of.addr) });
-  if (await createLinkedPortfolio(wanted, of, done)) await runFirstSync();
+  const done = T('Портфель «{n}» следит за адресом {a}', { n: portfolio.name, a: short(accountLink.addr) });
+  if (await createLinkedPortfolio(portfolio, accountLink, done)) await runFirstSync();
 }
 
-export function walletSheet(wanted: NewLinkedPortfolio): Sheet {
-  let chosen = '';
+export function walletSheet(portfolio: NewLinkedPortfolio): Sheet {
+  let chosenNetwork = '';
   const form = new FormSheet({
     title: T('Портфель по адресу кошелька'),
     button: { icon: 'check' },
     label: ({ busy }) => (busy ? T('Читаем адрес…') : T('Подключить')),
-    body: (self) => body(self.value('addr'), chosen),
+    body: (self) => body(self.value('addr'), chosenNetwork),
     explain: (error) => T('Адрес не прочитан: {e}', { e: errorMessage(error) }),
     clicks: {
       mode(self, { dataset }) {
         haptic();
-        chosen = dataset['mode'] ?? '';
+        chosenNetwork = dataset['mode'] ?? '';
         self.showProblem('');
       },
     },
     press(self) {
-      const of = linkOf(self.value('addr'), chosen);
-      return typeof of === 'string' ? self.showProblem(of) : self.run(() => follow(self.sheet, wanted, of));
+      const accountLink = linkOf(self.value('addr'), chosenNetwork);
+      return typeof accountLink === 'string'
+        ? self.showProblem(accountLink)
+        : self.run(() => follow(self.sheet, portfolio, accountLink));
     },
   });
   form.sheet.body.addEventListener('input', () => form.showProblem(''));

@@ -20,14 +20,14 @@ const nameOf = ({ req }: EarnPosition): string => JSON.stringify(req);
 
 function positionsSheet(ex: string): Sheet {
   const sheet = openSheet({ title: T('Earn и стейкинг · {ex}', { ex }), cls: 'au-sheet' });
-  const underWay = new Set<string>();
+  const pendingKeys = new Set<string>();
   const positions = new LoadableList(api.earnList, draw);
 
-  function row(position: EarnPosition, place: number): Markup {
+  function row(position: EarnPosition, index: number): Markup {
     const { amt, ccy, title, note, can } = position;
-    const off = !can || underWay.has(nameOf(position));
+    const off = !can || pendingKeys.has(nameOf(position));
     return html`<li><span><b class="num">${num(amt, 8)} ${ccy}</b><small class="row-s">${title}${note && ` · ${note}`}</small></span>
-      <button type="button" class="btn sm ${!can && 'plain'}" data-redeem="${place}" ${off && 'disabled'}>${T('Вывести')}</button></li>`;
+      <button type="button" class="btn sm ${!can && 'plain'}" data-redeem="${index}" ${off && 'disabled'}>${T('Вывести')}</button></li>`;
   }
 
   function draw(): void {
@@ -42,17 +42,17 @@ function positionsSheet(ex: string): Sheet {
 
   async function redeem(position: EarnPosition): Promise<void> {
     haptic();
-    underWay.add(nameOf(position));
+    pendingKeys.add(nameOf(position));
     draw();
     const outcome = await tradeDone(position.req, T('Вывод отправлен'));
-    underWay.delete(nameOf(position));
+    pendingKeys.delete(nameOf(position));
     draw();
     if (isPossiblyExecuted(outcome)) setTimeout(() => sheet.closed || positions.load(), LISTED_MS);
   }
 
   sheet.body.addEventListener('click', (event) => {
-    const place = closestTarget(event, '[data-redeem]')?.dataset['redeem'];
-    const position = place && positions.items[Number(place)];
+    const index = closestTarget(event, '[data-redeem]')?.dataset['redeem'];
+    const position = index && positions.items[Number(index)];
     if (position) void redeem(position);
   });
   void positions.load(true);
@@ -61,8 +61,9 @@ function positionsSheet(ex: string): Sheet {
 
 /** Opens the sheet, or asks the user to allow trading first. */
 export function earnSheet(): Sheet | null {
-  const of = api.link();
-  if (of && api.tradeOn(of)) return closeOnPortfolioChange(positionsSheet(api.exName(of.ex)));
+  const accountLink = api.link();
+  if (accountLink && api.tradeOn(accountLink))
+    return closeOnPortfolioChange(positionsSheet(api.exName(accountLink.ex)));
   tradeIntro();
   return null;
 }

@@ -38,8 +38,8 @@ export function tradeSafeHtml(): Markup {
 
 /** Closes the sheet when another portfolio is opened, because its requests would go to that portfolio's account. */
 export function closeOnPortfolioChange(sheet: Sheet): Sheet {
-  const stop = on('portfolio:changed', () => {
-    stop();
+  const unsubscribe = on('portfolio:changed', () => {
+    unsubscribe();
     sheet.close();
   });
   return sheet;
@@ -58,8 +58,8 @@ async function allow(sheet: Sheet): Promise<void> {
 
 /** Opens the sheet in which the user allows trading. */
 export function tradeIntro(): Sheet | null {
-  const of = api.link();
-  if (!of || api.isWallet(of)) return null;
+  const accountLink = api.link();
+  if (!accountLink || api.isWallet(accountLink)) return null;
   const title = T('Торговля по API');
   if (!api.tradeSupported()) {
     void showAlert(title, T('Обновите приложение: торговля по API есть в версии 4.7.0 и новее'));
@@ -68,7 +68,7 @@ export function tradeIntro(): Sheet | null {
   let agreed = false;
   const what = T(
     'Приложение сможет отправлять с ключом {h} ({ex}) заявки спотового рынка, отменять их и выводить монеты из Earn и стейкинга.',
-    { h: of.hint ?? '', ex: api.exName(of.ex) },
+    { h: accountLink.hint ?? '', ex: api.exName(accountLink.ex) },
   );
   const form = new FormSheet({
     title,

@@ -17,23 +17,23 @@ export class LoadableList<Item> {
   ) {}
 
   /** With `showsLoading`, the old rows are replaced by a loading indicator. */
-  async load(openly = false): Promise<void> {
-    const turn = ++this.turn;
-    if (openly) {
+  async load(showsLoading = false): Promise<void> {
+    const requestNumber = ++this.turn;
+    if (showsLoading) {
       this.state = 'asked';
       this.draw();
     }
     const answer = await this.ask().catch((error: unknown) => ({ failure: errorMessage(error) }));
-    if (turn !== this.turn) return;
+    if (requestNumber !== this.turn) return;
     [this.items, this.state] = Array.isArray(answer) ? [answer, 'told'] : [[], answer];
     this.draw();
   }
 
-  markup(none: string, row: (item: Item, place: number) => Markup): Markup {
+  markup(emptyText: string, renderItem: (item: Item, place: number) => Markup): Markup {
     if (this.state === 'asked') return waiting(T('Загрузка…'));
     if (this.state !== 'told') return warningBox(this.state.failure);
     return this.items.length > 0
-      ? html`<ul class="api-list">${this.items.map(row)}</ul>`
-      : html`<p class="au-wait">${none}</p>`;
+      ? html`<ul class="api-list">${this.items.map(renderItem)}</ul>`
+      : html`<p class="au-wait">${emptyText}</p>`;
   }
 }

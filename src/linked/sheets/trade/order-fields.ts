@@ -18,15 +18,15 @@ const CHIPS = 12;
 
 const named = (codes: Iterable<string>) => [...codes].map((code) => [code, code] as const);
 
-export function listHeldCoins(of: AccountLink): string[] {
+export function listHeldCoins(accountLink: AccountLink): string[] {
   const units = engine.qtyNow();
   return (engine.get()?.assets ?? []).flatMap(({ id, kind, api }) =>
-    api?.ex === of.ex && kind !== 'cash' && (units[id] ?? 0) > 0 ? api.code : [],
+    api?.ex === accountLink.ex && kind !== 'cash' && (units[id] ?? 0) > 0 ? api.code : [],
   );
 }
 
-export function have(of: AccountLink, code: string): number {
-  const own = engine.get()?.assets.find(({ api }) => api?.ex === of.ex && api.code === code);
+export function have(accountLink: AccountLink, code: string): number {
+  const own = engine.get()?.assets.find(({ api }) => api?.ex === accountLink.ex && api.code === code);
   const id = own?.id ?? (STABLE.has(code) ? code : '');
   return engine.qtyNow()[id] ?? 0;
 }
@@ -46,11 +46,11 @@ function amountField(name: string, label: string, beside?: MarkupPart): Markup {
     <span class="in"><input class="num" data-f="${name}" aria-label="${label}" inputmode="decimal" data-sure placeholder="${localizeDecimalMark('0.00')}" autocomplete="off"></span></div>`;
 }
 
-function balance(of: AccountLink, { code: c, quote: q }: SpotOrderDraft, price: number | undefined): string {
+function balance(accountLink: AccountLink, { code: c, quote: q }: SpotOrderDraft, price: number | undefined): string {
   const held = T('На счёте: {a} {c} · {b} {q}', {
-    a: num(Number(formatWholeHolding(have(of, c))), 8),
+    a: num(Number(formatWholeHolding(have(accountLink, c))), 8),
     c,
-    b: num(have(of, q), 2),
+    b: num(have(accountLink, q), 2),
     q,
   });
   return price
@@ -58,8 +58,8 @@ function balance(of: AccountLink, { code: c, quote: q }: SpotOrderDraft, price: 
     : held;
 }
 
-export function orderFields(of: AccountLink, draft: SpotOrderDraft, price: number | undefined): Markup {
-  const coins = named(listHeldCoins(of).slice(0, CHIPS));
+export function orderFields(accountLink: AccountLink, draft: SpotOrderDraft, price: number | undefined): Markup {
+  const coins = named(listHeldCoins(accountLink).slice(0, CHIPS));
   const { code: c, quote: q } = draft;
   const all = draft.side === 'sell' && html`<button type="button" class="mini" data-au="all">${T('Всё')}</button>`;
   const quotes = choice(draft, 'quote', named(STABLE));
@@ -78,7 +78,7 @@ export function orderFields(of: AccountLink, draft: SpotOrderDraft, price: numbe
     <div class="api-pair api-kinds">${sides}${types}</div>
     <div class="api-pair">${amountField('amount', isAmountInQuoteCurrency(draft) ? T('Сумма, {q}', { q }) : T('Количество, {c}', { c }), all)}
       ${draft.type === 'limit' && amountField('px', T('Цена, {q}', { q }))}</div>
-    <p class="api-balance">${balance(of, draft, price)}</p>`;
+    <p class="api-balance">${balance(accountLink, draft, price)}</p>`;
 }
 
 export function orderRow({ id, side, qty, inst, px }: OpenOrder): Markup {

@@ -19,7 +19,7 @@ export function isAmountInQuoteCurrency({ side, type }: SpotOrderDraft): boolean
 
 /** Returns the request, or an error message for the first invalid field. */
 export function createOrderRequest(
-  of: AccountLink,
+  accountLink: AccountLink,
   draft: SpotOrderDraft,
   typedAmount: string,
   typedPrice: string,
@@ -28,10 +28,17 @@ export function createOrderRequest(
   const [amount, px] = [numIn(typedAmount), numIn(typedPrice)];
   if (!/^[A-Z0-9]{1,15}$/.test(code)) return T('Введите тикер монеты, например BTC');
   if (code === quote) return T('Монета и валюта сделки совпадают');
-  const doubt = getAmbiguousReadings(typedAmount) ?? (type === 'limit' ? getAmbiguousReadings(typedPrice) : null);
-  if (doubt) return T('Какое это число: {a} или {b}?', { a: doubt[0], b: doubt[1] });
+  const readings = getAmbiguousReadings(typedAmount) ?? (type === 'limit' ? getAmbiguousReadings(typedPrice) : null);
+  if (readings) return T('Какое это число: {a} или {b}?', { a: readings[0], b: readings[1] });
   if (!amount) return T('Введите количество');
   if (type === 'limit' && !px) return T('Введите цену');
   const size = isAmountInQuoteCurrency(draft) ? { quote: amount } : { qty: amount };
-  return { kind: 'order', inst: instOf(of, code, quote), side, type, ...size, ...(type === 'limit' && { px }) };
+  return {
+    kind: 'order',
+    inst: instOf(accountLink, code, quote),
+    side,
+    type,
+    ...size,
+    ...(type === 'limit' && { px }),
+  };
 }

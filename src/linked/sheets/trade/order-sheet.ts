@@ -83,9 +83,9 @@ class OrderSheet {
   }
 
   /** Changes the order and clears the price, which was typed for the previous one. */
-  private change(chosen: Partial<SpotOrderDraft>): void {
+  private change(changes: Partial<SpotOrderDraft>): void {
     const before = unitOf(this.draft);
-    const { code } = Object.assign(this.draft, chosen);
+    const { code } = Object.assign(this.draft, changes);
     const unit = unitOf(this.draft);
     this.amounts.set(before, this.form.value('amount'));
     if (unit !== before) this.form.fill('amount', this.amounts.get(unit) ?? '');
@@ -126,8 +126,8 @@ class OrderSheet {
 
 /** Opens the sheet, or asks the user to allow trading first. */
 export function tradeSheet(): Sheet | null {
-  const of = api.link();
-  if (of && api.tradeOn(of)) return closeOnPortfolioChange(new OrderSheet(of).form.sheet);
+  const accountLink = api.link();
+  if (accountLink && api.tradeOn(accountLink)) return closeOnPortfolioChange(new OrderSheet(accountLink).form.sheet);
   tradeIntro();
   return null;
 }

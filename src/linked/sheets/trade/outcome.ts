@@ -9,10 +9,10 @@ import { toast } from '../../../foundation/ui/toasts';
 export type TradeOutcome = 'sent' | 'declined' | 'refused' | 'unknown';
 
 /** Sends a trade request once and shows the result to the user. */
-export async function tradeDone(request: TradeRequest, done: string): Promise<TradeOutcome> {
+export async function tradeDone(request: TradeRequest, successText: string): Promise<TradeOutcome> {
   try {
     const result = await trade(request);
-    if (result.ok) toast(result.id ? T('{a} · №{n}', { a: done, n: result.id }) : done, 'ok', 3600);
+    if (result.ok) toast(result.id ? T('{a} · №{n}', { a: successText, n: result.id }) : successText, 'ok', 3600);
     else toast(T('Не подтверждено — ничего не отправлено'));
     return result.ok ? 'sent' : 'declined';
   } catch (error) {

@@ -56,12 +56,12 @@ type Query = Readonly<Record<string, string | number>>;
 /**
  * Creates one function for each kind of request, with its own timeout. Prices and tickers are never read from a cache.
  */
-export function createExchangeRequests(ask: FetchJson, host: string) {
+export function createExchangeRequests(fetchJson: FetchJson, host: string) {
   const get =
     (timeoutMs: number, options?: { fresh: true }) =>
     (path: string, query: Query = {}) => {
       const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`);
-      return ask(`https://${host}${path}${pairs.length > 0 ? `?${pairs.join('&')}` : ''}`, timeoutMs, options);
+      return fetchJson(`https://${host}${path}${pairs.length > 0 ? `?${pairs.join('&')}` : ''}`, timeoutMs, options);
     };
   const fresh = { fresh: true } as const;
   return { price: get(8000, fresh), ticker: get(10_000, fresh), candles: get(15_000), list: get(20_000, fresh) };

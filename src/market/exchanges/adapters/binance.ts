@@ -32,22 +32,22 @@ const iv = {
 const TRADED = { symbolStatus: 'TRADING' };
 const PRICES = '/api/v3/ticker/price';
 
-export function binance(ask: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(ask, HOSTS.binance);
-  const listed = async (query?: typeof TRADED) =>
+export function binance(fetchJson: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(fetchJson, HOSTS.binance);
+  const fetchPrices = async (query?: typeof TRADED) =>
     list(NAME, await get.list(PRICES, query)).map((row) => ({
       sym: text(valueAtPath(row, 'symbol')),
       p: num(valueAtPath(row, 'price')),
     }));
 
-  let named: { at: number; pairs: readonly string[] } | undefined;
+  let everySymbol: { at: number; pairs: readonly string[] } | undefined;
   /** Returns the symbols of all pairs, also of closed ones, because their past prices may be available nowhere else. */
   async function everyName(): Promise<readonly string[]> {
-    if (!named || isOlderThan(named.at, DAY)) {
-      const pairs = await listed().catch(() => null);
-      if (pairs) named = { at: Date.now(), pairs: pairs.map(({ sym }) => sym) };
+    if (!everySymbol || isOlderThan(everySymbol.at, DAY)) {
+      const pairs = await fetchPrices().catch(() => null);
+      if (pairs) everySymbol = { at: Date.now(), pairs: pairs.map(({ sym }) => sym) };
     }
-    return named?.pairs ?? [];
+    return everySymbol?.pairs ?? [];
   }
 
   return {
@@ -71,7 +71,7 @@ export function binance(ask: FetchJson): ExchangeAdapter {
     },
 
     async symbols() {
-      const traded = await listed(TRADED);
+      const traded = await fetchPrices(TRADED);
       const known = new Set(traded.map(({ sym }) => sym));
       const closed = (await everyName()).filter((sym) => !known.has(sym));
       return [...traded, ...closed.map((sym) => ({ sym, p: null }))];

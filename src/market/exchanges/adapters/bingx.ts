@@ -34,8 +34,8 @@ function candleRow(row: unknown): ReturnType<typeof plain> {
   ];
 }
 
-export function bingx(ask: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(ask, HOSTS.bingx);
+export function bingx(fetchJson: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(fetchJson, HOSTS.bingx);
 
   async function candlesOf(path: string, query: Record<string, string | number>) {
     const data = valueAtPath(await get.candles(path, { ...query, ...now() }), 'data');

@@ -42,8 +42,8 @@ function pageOf(tf: string, recent: boolean): number {
   return Math.min(recent ? PAGE : HISTORY_PAGE, SHORT_PAGES[tf] ?? PAGE);
 }
 
-export function bitget(ask: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(ask, HOSTS.bitget);
+export function bitget(fetchJson: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(fetchJson, HOSTS.bitget);
   return {
     iv,
     max: PAGE,

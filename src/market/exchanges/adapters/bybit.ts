@@ -18,8 +18,8 @@ const NAME = 'Bybit';
 const iv = { '1m': '1', '5m': '5', '15m': '15', '30m': '30', '1h': '60', '4h': '240', '1D': 'D', '1W': 'W' };
 const rows = createListReader(NAME, 'retCode', '0', 'retMsg');
 
-export function bybit(ask: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(ask, HOSTS.bybit);
+export function bybit(fetchJson: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(fetchJson, HOSTS.bybit);
   return {
     iv,
     max: 1000,

@@ -26,8 +26,8 @@ function openOf(row: unknown): number | null {
   return last === null || change === null || change <= -100 ? null : last / (1 + change / 100);
 }
 
-export function gate(ask: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(ask, HOSTS.gate);
+export function gate(fetchJson: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(fetchJson, HOSTS.gate);
   return {
     iv,
     max: 1000,

@@ -29,8 +29,8 @@ const iv = {
 const max = 2000;
 const rows = createListReader(NAME, 'status', 'ok', 'err-msg');
 
-export function htx(ask: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(ask, HOSTS.htx);
+export function htx(fetchJson: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(fetchJson, HOSTS.htx);
   return {
     iv,
     max,

@@ -11,16 +11,16 @@ import { mexc } from './mexc';
 import { okx } from './okx';
 
 /** Creates the adapters of all nine exchanges. The page and the server each pass their own function for requests. */
-export function createExchangeAdapters(ask: FetchJson): Readonly<Record<ExchangeId, ExchangeAdapter>> {
+export function createExchangeAdapters(fetchJson: FetchJson): Readonly<Record<ExchangeId, ExchangeAdapter>> {
   return {
-    mexc: mexc(ask),
-    binance: binance(ask),
-    bybit: bybit(ask),
-    bitget: bitget(ask),
-    okx: okx(ask),
-    bingx: bingx(ask),
-    kucoin: kucoin(ask),
-    gate: gate(ask),
-    htx: htx(ask),
+    mexc: mexc(fetchJson),
+    binance: binance(fetchJson),
+    bybit: bybit(fetchJson),
+    bitget: bitget(fetchJson),
+    okx: okx(fetchJson),
+    bingx: bingx(fetchJson),
+    kucoin: kucoin(fetchJson),
+    gate: gate(fetchJson),
+    htx: htx(fetchJson),
   };
 }

@@ -34,8 +34,8 @@ function openOf(row: unknown): number | null {
   return last === null || change === null ? null : last - change;
 }
 
-export function kucoin(ask: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(ask, HOSTS.kucoin);
+export function kucoin(fetchJson: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(fetchJson, HOSTS.kucoin);
   return {
     iv,
     max: 1500,

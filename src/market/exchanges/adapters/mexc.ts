@@ -16,8 +16,8 @@ import {
 const NAME = 'MEXC';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '60m', '4h': '4h', '1D': '1d', '1W': '1W' };
 
-export function mexc(ask: FetchJson) {
-  const get = createExchangeRequests(ask, HOSTS.mexc);
+export function mexc(fetchJson: FetchJson) {
+  const get = createExchangeRequests(fetchJson, HOSTS.mexc);
   return {
     iv,
     // A page holds about this many candles, whatever the request's limit.

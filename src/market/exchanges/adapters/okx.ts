@@ -18,8 +18,8 @@ const NAME = 'OKX';
 const iv = { '1m': '1m', '5m': '5m', '15m': '15m', '30m': '30m', '1h': '1H', '4h': '4H', '1D': '1Dutc', '1W': '1Wutc' };
 const rows = createListReader(NAME, 'code', '0', 'msg');
 
-export function okx(ask: FetchJson): ExchangeAdapter {
-  const get = createExchangeRequests(ask, HOSTS.okx);
+export function okx(fetchJson: FetchJson): ExchangeAdapter {
+  const get = createExchangeRequests(fetchJson, HOSTS.okx);
   return {
     iv,
     max: 100,

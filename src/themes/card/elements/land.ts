@@ -26,7 +26,7 @@ export type Spot = readonly [x: number, base: number, height: number, lean?: num
 let maple: Path2D | undefined;
 
 export function leaf(
-  g: Surface,
+  context: Surface,
   x: number,
   y: number,
   scale: number,
@@ -34,119 +34,126 @@ export function leaf(
   color: string,
   alpha: number,
 ): void {
-  placed(g, x, y, turn, () => {
-    g.scale(scale, scale);
-    g.translate(-12, -12);
-    g.globalAlpha = alpha;
-    g.fillStyle = color;
-    g.fill((maple ??= new Path2D(MAPLE)));
-    g.globalAlpha = alpha / 2;
-    through(g, [
+  placed(context, x, y, turn, () => {
+    context.scale(scale, scale);
+    context.translate(-12, -12);
+    context.globalAlpha = alpha;
+    context.fillStyle = color;
+    context.fill((maple ??= new Path2D(MAPLE)));
+    context.globalAlpha = alpha / 2;
+    through(context, [
       [12, 21],
       [12, 6],
     ]);
-    stroke(g, 'rgba(80,30,10,.6)', 0.6);
+    stroke(context, 'rgba(80,30,10,.6)', 0.6);
   });
 }
 
-export function hills(g: Surface, rnd: Random, y: number, amplitude: number, seed: number, color: string): void {
-  const phase = rnd(0, 3);
-  through(g, [
+export function hills(
+  context: Surface,
+  random: Random,
+  y: number,
+  amplitude: number,
+  seed: number,
+  color: string,
+): void {
+  const phase = random(0, 3);
+  through(context, [
     [0, HERO + 2],
     [0, y],
   ]);
   for (let i = 1; i <= 5; i++) {
     const crest = y - amplitude * (0.5 + 0.5 * Math.sin(1.7 * i + phase + seed));
-    g.quadraticCurveTo((W * (i - 0.5)) / 5, crest, (W * i) / 5, y + 0.15 * amplitude * Math.cos(2.3 * i + seed));
+    context.quadraticCurveTo((W * (i - 0.5)) / 5, crest, (W * i) / 5, y + 0.15 * amplitude * Math.cos(2.3 * i + seed));
   }
-  g.lineTo(W, HERO + 2);
-  fill(g, color);
+  context.lineTo(W, HERO + 2);
+  fill(context, color);
 }
 
-function branches(g: Surface, h: number, color: string): void {
-  g.lineCap = 'round';
+function branches(context: Surface, h: number, color: string): void {
+  context.lineCap = 'round';
   for (let b = 0; b < 5; b++) {
     const from = -h * (0.32 + 0.09 * b);
     const side = b % 2 ? 1 : -1;
-    through(g, [[0, from]]);
-    g.quadraticCurveTo(side * 0.12 * h, from - 0.08 * h, side * h * (0.2 - 0.02 * b), from - 0.2 * h);
-    stroke(g, color, Math.max(1, 0.022 * h - 0.4 * b));
+    through(context, [[0, from]]);
+    context.quadraticCurveTo(side * 0.12 * h, from - 0.08 * h, side * h * (0.2 - 0.02 * b), from - 0.2 * h);
+    stroke(context, color, Math.max(1, 0.022 * h - 0.4 * b));
   }
 }
 
-function crown(g: Surface, rnd: Random, h: number, colors: readonly string[]): void {
+function crown(context: Surface, random: Random, h: number, colors: readonly string[]): void {
   for (let tuft = 0; tuft < 34; tuft++) {
-    const angle = rnd(0, TURN);
-    const out = Math.sqrt(rnd());
+    const angle = random(0, TURN);
+    const out = Math.sqrt(random());
     const depth = out * Math.sin(angle);
     const [x, y] = [0.24 * h * out * Math.cos(angle), h * (0.2 * depth - 0.7)];
-    disc(g, hexA(inTurn(colors, Math.floor(rnd(0, colors.length))), 0.92), x, y, h * rnd(0.05, 0.1));
-    if (depth > 0.2) disc(g, hexA('#5A1E0C', 0.18 * depth), x, y, 0.06 * h);
+    disc(context, hexA(inTurn(colors, Math.floor(random(0, colors.length))), 0.92), x, y, h * random(0.05, 0.1));
+    if (depth > 0.2) disc(context, hexA('#5A1E0C', 0.18 * depth), x, y, 0.06 * h);
   }
 }
 
 /** A tree; without `colors` for its leaves it is bare. */
 export function tree(
-  g: Surface,
-  rnd: Random,
+  context: Surface,
+  random: Random,
   [x, base, h, lean = 0]: Spot,
   trunk: string,
   colors?: readonly string[],
 ): void {
-  placed(g, x, base, lean, () => {
-    through(g, [
+  placed(context, x, base, lean, () => {
+    through(context, [
       [-0.04 * h, 0],
       [-0.02 * h, -0.62 * h],
       [0.02 * h, -0.62 * h],
       [0.04 * h, 0],
     ]);
-    fill(g, trunk);
-    if (colors) crown(g, rnd, h, colors);
-    else branches(g, h, trunk);
+    fill(context, trunk);
+    if (colors) crown(context, random, h, colors);
+    else branches(context, h, trunk);
   });
 }
 
-function tier(g: Surface, h: number, i: number): void {
+function tier(context: Surface, h: number, i: number): void {
   const [line, half] = [-h * (0.12 + 0.2 * i), h * (0.36 - 0.07 * i)];
   const tip = line - 0.3 * h;
-  through(g, [
+  through(context, [
     [-half, line],
     [0, tip],
     [half, line],
   ]);
-  g.quadraticCurveTo(0, line - 0.05 * h, -half, line);
-  fill(g, i % 2 ? '#1D5A44' : '#174B39');
+  context.quadraticCurveTo(0, line - 0.05 * h, -half, line);
+  fill(context, i % 2 ? '#1D5A44' : '#174B39');
   // The snow on the branches.
   const rim = line - 0.012 * h;
-  through(g, [[-0.92 * half, rim]]);
-  g.quadraticCurveTo(-0.5 * half, line - 0.06 * h, -0.05 * half, tip + 0.06 * h);
-  g.quadraticCurveTo(0.5 * half, line - 0.06 * h, 0.92 * half, rim);
-  g.quadraticCurveTo(0, line - 0.045 * h, -0.92 * half, rim);
-  fill(g, '#F2F8FF');
+  through(context, [[-0.92 * half, rim]]);
+  context.quadraticCurveTo(-0.5 * half, line - 0.06 * h, -0.05 * half, tip + 0.06 * h);
+  context.quadraticCurveTo(0.5 * half, line - 0.06 * h, 0.92 * half, rim);
+  context.quadraticCurveTo(0, line - 0.045 * h, -0.92 * half, rim);
+  fill(context, '#F2F8FF');
 }
 
-function star(g: Surface, h: number): void {
+function star(context: Surface, h: number): void {
   const corner = (_: unknown, i: number): Point => {
     const r = h * (i % 2 ? 0.025 : 0.06);
     const angle = (i * TURN) / 10;
     return [r * Math.sin(angle), -0.92 * h - r * Math.cos(angle)];
   };
-  glow(g, 0, -0.92 * h, 26, '#FFD166', 0.6);
-  through(g, Array.from({ length: 10 }, corner));
-  fill(g, '#FFD166');
+  glow(context, 0, -0.92 * h, 26, '#FFD166', 0.6);
+  through(context, Array.from({ length: 10 }, corner));
+  fill(context, '#FFD166');
 }
 
 /** A fir tree decorated for the New Year. */
-export function fir(g: Surface, rnd: Random, [x, base, h]: Spot): void {
-  placed(g, x, base, 0, () => {
-    box(g, '#3B2A1E', -0.035 * h, -0.12 * h, 0.07 * h, 0.12 * h);
-    for (let i = 0; i < 4; i++) tier(g, h, i);
+export function fir(context: Surface, random: Random, [x, base, h]: Spot): void {
+  placed(context, x, base, 0, () => {
+    box(context, '#3B2A1E', -0.035 * h, -0.12 * h, 0.07 * h, 0.12 * h);
+    for (let i = 0; i < 4; i++) tier(context, h, i);
     for (let bulb = 0; bulb < 14; bulb++) {
-      const up = rnd(0.16, 0.86);
-      const aside = rnd(-0.24, 0.24) * h * (1 - up);
-      glow(g, aside, -up * h, 9, inTurn(BULBS, bulb), 0.7);
-      disc(g, inTurn(BULBS, bulb), aside, -up * h, 2.4);
+      const up = random(0.16, 0.86);
+      const aside = random(-0.24, 0.24) * h * (1 - up);
+      glow(context, aside, -up * h, 9, inTurn(BULBS, bulb), 0.7);
+      disc(context, inTurn(BULBS, bulb), aside, -up * h, 2.4);
     }
-    star(g, h);
+    star(context, h);
   });
 }

@@ -25,38 +25,38 @@ export function headlines(good: boolean): { kicker: string; headline: string; st
   };
 }
 
-function columns(g: Surface, rnd: Random): void {
+function columns(context: Surface, random: Random): void {
   for (let column = 0; column < 6; column++) {
     const x = 16 + 118 * column;
-    for (let y = 108; y < HERO; y += 7) box(g, SMALL_TYPE, x, y, rnd() < 0.14 ? rnd(60, 90) : 100, 2);
-    if (column > 0) box(g, SMALL_TYPE, x - 9, 100, 1, HERO - 100);
+    for (let y = 108; y < HERO; y += 7) box(context, SMALL_TYPE, x, y, random() < 0.14 ? random(60, 90) : 100, 2);
+    if (column > 0) box(context, SMALL_TYPE, x - 9, 100, 1, HERO - 100);
   }
 }
 
-function rays(g: Surface): void {
+function rays(context: Surface): void {
   for (let i = 0; i < 36; i++)
-    placed(g, 560, 120, Math.PI * (i / 35 - 1), () => box(g, 'rgba(201,161,59,.5)', 40, -1, 380, 2));
+    placed(context, 560, 120, Math.PI * (i / 35 - 1), () => box(context, 'rgba(201,161,59,.5)', 40, -1, 380, 2));
 }
 
-function engraving(g: Surface, img: DrawableImage, good: boolean): void {
+function engraving(context: Surface, img: DrawableImage, good: boolean): void {
   const [x, y, width] = good ? [470, 26, 190] : [290, 96, 430];
   try {
-    place(g, img, x, y, width / img.width);
+    place(context, img, x, y, width / img.width);
   } catch {
     // Without a picture the page consists of its text.
   }
 }
 
-function headlineBlock(g: Surface, good: boolean): void {
+function headlineBlock(context: Surface, good: boolean): void {
   const { kicker, headline } = headlines(good);
   const [x, color] = good ? [240, GOLD] : [200, INK];
-  const rule = (y: number, height: number): void => box(g, color, x - 170, y, 340, height);
-  box(g, 'rgba(237,227,204,.85)', x - 190, 112, 380, 150);
+  const rule = (y: number, height: number): void => box(context, color, x - 170, y, 340, height);
+  box(context, 'rgba(237,227,204,.85)', x - 190, 112, 380, 150);
   rule(122, 3);
   rule(154, 1);
-  write(g, kicker, x, 147, { ...narrow(), size: 20, fit: 330, spacing: 5, color });
+  write(context, kicker, x, 147, { ...narrow(), size: 20, fit: 330, spacing: 5, color });
   if (good)
-    write(g, headline, x, 222, {
+    write(context, headline, x, 222, {
       ...narrow(),
       family: getFontStack('gazette'),
       weight: 'italic 700',
@@ -64,27 +64,27 @@ function headlineBlock(g: Surface, good: boolean): void {
       fit: 360,
       color,
     });
-  else write(g, headline, x, 226, { ...narrow(), size: 70, fit: 360, color: RED });
+  else write(context, headline, x, 226, { ...narrow(), size: 70, fit: 360, color: RED });
   rule(244, 1);
 }
 
-function stamp(g: Surface, text: string): void {
-  placed(g, 610, 128, 0.2, () => {
-    rr(g, -70, -24, 140, 48, 0);
+function stamp(context: Surface, text: string): void {
+  placed(context, 610, 128, 0.2, () => {
+    rr(context, -70, -24, 140, 48, 0);
     // A light background, so that the text is readable over the engraving.
-    fill(g, 'rgba(237,227,204,.65)');
-    stroke(g, 'rgba(140,42,30,.75)', 3);
-    rr(g, -64, -18, 128, 36, 0);
-    stroke(g, 'rgba(140,42,30,.75)', 1.2);
-    write(g, text, 0, 10, { ...narrow(), size: 26, fit: 120, spacing: 4, color: 'rgba(140,42,30,.8)' });
+    fill(context, 'rgba(237,227,204,.65)');
+    stroke(context, 'rgba(140,42,30,.75)', 3);
+    rr(context, -64, -18, 128, 36, 0);
+    stroke(context, 'rgba(140,42,30,.75)', 1.2);
+    write(context, text, 0, 10, { ...narrow(), size: 26, fit: 120, spacing: 4, color: 'rgba(140,42,30,.8)' });
   });
 }
 
-export const newspaper: Scene = (g, { good, img, rnd }) => {
-  band(g, '#EDE3CC');
-  columns(g, rnd);
-  if (good) rays(g);
-  if (img) engraving(g, img, good);
-  headlineBlock(g, good);
-  if (!good) stamp(g, headlines(good).stamp);
+export const newspaper: Scene = (context, { good, img, rnd: random }) => {
+  band(context, '#EDE3CC');
+  columns(context, random);
+  if (good) rays(context);
+  if (img) engraving(context, img, good);
+  headlineBlock(context, good);
+  if (!good) stamp(context, headlines(good).stamp);
 };

@@ -17,8 +17,8 @@ export interface SceneInput {
 }
 
 /** Paints the scene at the top of a card. Nothing outside that area is painted. */
-export type Scene = (g: Surface, input: SceneInput) => void;
+export type Scene = (context: Surface, input: SceneInput) => void;
 
-export function place(g: Surface, img: DrawableImage, x: number, y: number, scale: number): void {
-  g.drawImage(img, x, y, img.width * scale, img.height * scale);
+export function place(context: Surface, img: DrawableImage, x: number, y: number, scale: number): void {
+  context.drawImage(img, x, y, img.width * scale, img.height * scale);
 }

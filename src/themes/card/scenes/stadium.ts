@@ -28,73 +28,80 @@ const SCREEN = { x: 351, y: 70, w: 150, h: 72 };
 const MIDDLE = SCREEN.x + SCREEN.w / 2;
 const CONFETTI = ['#FFE15A', '#FF5C6C', '#5BEA9A', '#5AB8FF', '#FFFFFF', '#FF9F43'];
 
-function confetti(g: Surface, rnd: Random, count: number, lowest: number): void {
+function confetti(context: Surface, random: Random, count: number, lowest: number): void {
   for (let i = 0; i < count; i++) {
-    placed(g, rnd(0, W), rnd(0, lowest), rnd(0, TURN), () => {
-      const [alpha, w, h] = [rnd(0.65, 1), rnd(5, 11), rnd(4, 7)];
-      box(g, hexA(inTurn(CONFETTI, i), alpha), -w / 2, -h / 2, w, h);
+    placed(context, random(0, W), random(0, lowest), random(0, TURN), () => {
+      const [alpha, w, h] = [random(0.65, 1), random(5, 11), random(4, 7)];
+      box(context, hexA(inTurn(CONFETTI, i), alpha), -w / 2, -h / 2, w, h);
     });
   }
 }
 
-function redCard(g: Surface, x: number, y: number, w: number, h: number, turn: number): void {
+function redCard(context: Surface, x: number, y: number, w: number, h: number, turn: number): void {
   const [left, top] = [-w / 2, -h / 2];
-  placed(g, x, y, turn, () => {
-    rr(g, left, top, w, h, 8);
-    const red = grad(g, left, top, -left, -top, fade('#FF4A55', '#A80C1C', [0.55, '#E3172A']));
-    shining(g, 'rgba(255,40,60,.75)', 34, () => fill(g, red));
-    g.clip();
-    through(g, [
+  placed(context, x, y, turn, () => {
+    rr(context, left, top, w, h, 8);
+    const red = grad(context, left, top, -left, -top, fade('#FF4A55', '#A80C1C', [0.55, '#E3172A']));
+    shining(context, 'rgba(255,40,60,.75)', 34, () => fill(context, red));
+    context.clip();
+    through(context, [
       [left, top],
       [left + 0.6 * w, top],
       [left, top + 0.65 * h],
     ]);
-    fill(g, 'rgba(255,255,255,.22)');
-    rr(g, left + 1, top + 1, w - 2, h - 2, 7);
-    stroke(g, 'rgba(255,255,255,.35)', 1.5);
+    fill(context, 'rgba(255,255,255,.22)');
+    rr(context, left + 1, top + 1, w - 2, h - 2, 7);
+    stroke(context, 'rgba(255,255,255,.35)', 1.5);
   });
 }
 
-const onScreen: Scene = (g, { good, c, score, font }) => {
+const onScreen: Scene = (context, { good, c, score, font }) => {
   const look = { family: font, align: 'center', middle: true } as const;
   if (good) {
-    write(g, c.ticker, MIDDLE, 85, { ...look, weight: 700, size: 13, fit: 120, color: 'rgba(200,215,235,.8)' });
+    write(context, c.ticker, MIDDLE, 85, { ...look, weight: 700, size: 13, fit: 120, color: 'rgba(200,215,235,.8)' });
     const goal = { ...look, weight: 900, size: 38, fit: 129, color: '#FFE15A' };
-    return shining(g, '#FFD84A', 18, () => write(g, T('ГОЛ!'), MIDDLE, 114.64, goal));
+    return shining(context, '#FFD84A', 18, () => write(context, T('ГОЛ!'), MIDDLE, 114.64, goal));
   }
-  write(g, T('КРАСНАЯ КАРТОЧКА'), MIDDLE, 84, {
+  write(context, T('КРАСНАЯ КАРТОЧКА'), MIDDLE, 84, {
     ...look,
     weight: 700,
     size: 12,
     fit: 129,
     color: 'rgba(235,200,205,.8)',
   });
-  placed(g, 381, 114.64, -0.15, () => box(g, '#E8202E', -10, -15, 20, 30));
-  write(g, score, 441, 115.36, { ...look, weight: 800, size: 28, fit: 93, color: '#FF5C6C' });
+  placed(context, 381, 114.64, -0.15, () => box(context, '#E8202E', -10, -15, 20, 30));
+  write(context, score, 441, 115.36, { ...look, weight: 800, size: 28, fit: 93, color: '#FF5C6C' });
 };
 
-const bigScreen: Scene = (g, input) => {
+const bigScreen: Scene = (context, input) => {
   const { x, y, w, h } = SCREEN;
-  for (const post of [x + 26, x + w - 26]) box(g, 'rgba(150,160,175,.8)', post - 1, 30, 2, y - 30);
-  rr(g, x - 6, y - 6, w + 12, h + 12, 6);
-  fill(g, grad(g, 0, y - 6, 0, y + h + 6, fade('#C9D0DA', '#7D8794')));
-  box(g, grad(g, 0, y, 0, y + h, input.good ? fade('#0D1626', '#070C16') : fade('#2A0A10', '#14050A')), x, y, w, h);
-  onScreen(g, input);
-  for (let line = 0; line < h; line += 2) box(g, 'rgba(0,0,0,.18)', x, y + line, w, 0.7);
+  for (const post of [x + 26, x + w - 26]) box(context, 'rgba(150,160,175,.8)', post - 1, 30, 2, y - 30);
+  rr(context, x - 6, y - 6, w + 12, h + 12, 6);
+  fill(context, grad(context, 0, y - 6, 0, y + h + 6, fade('#C9D0DA', '#7D8794')));
+  box(
+    context,
+    grad(context, 0, y, 0, y + h, input.good ? fade('#0D1626', '#070C16') : fade('#2A0A10', '#14050A')),
+    x,
+    y,
+    w,
+    h,
+  );
+  onScreen(context, input);
+  for (let line = 0; line < h; line += 2) box(context, 'rgba(0,0,0,.18)', x, y + line, w, 0.7);
 };
 
-export const stadium: Scene = (g, input) => {
-  const { good, img, rnd } = input;
-  band(g, fade('#040914', '#0E2140', [0.5, '#0B1830']));
-  if (img) place(g, img, -70, -24, 0.62);
-  else band(g, fade('#18233A', '#1F7A3C', [0.8, '#1B2B4A']), 60);
-  addedLight(g, () => {
-    glow(g, 158, 10, 120, '#CFE3FF', 0.5);
-    glow(g, 668, 6, 120, '#CFE3FF', 0.5);
+export const stadium: Scene = (context, input) => {
+  const { good, img, rnd: random } = input;
+  band(context, fade('#040914', '#0E2140', [0.5, '#0B1830']));
+  if (img) place(context, img, -70, -24, 0.62);
+  else band(context, fade('#18233A', '#1F7A3C', [0.8, '#1B2B4A']), 60);
+  addedLight(context, () => {
+    glow(context, 158, 10, 120, '#CFE3FF', 0.5);
+    glow(context, 668, 6, 120, '#CFE3FF', 0.5);
   });
-  if (!good) band(g, 'rgba(60,0,12,.30)');
-  bigScreen(g, input);
-  if (good) return confetti(g, rnd, 70, 290);
-  rain(g, rnd, { count: 120, length: 24, slant: 0.22, color: 'rgba(200,214,232,.28)', width: 1.3, from: -20 });
-  redCard(g, 590, 218, 74, 104, 0.24);
+  if (!good) band(context, 'rgba(60,0,12,.30)');
+  bigScreen(context, input);
+  if (good) return confetti(context, random, 70, 290);
+  rain(context, random, { count: 120, length: 24, slant: 0.22, color: 'rgba(200,214,232,.28)', width: 1.3, from: -20 });
+  redCard(context, 590, 218, 74, 104, 0.24);
 };

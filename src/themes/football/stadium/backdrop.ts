@@ -20,12 +20,12 @@ export interface Baked extends Setting {
 }
 
 /** `arrived` is called when the missing pictures have loaded or failed. */
-export function createBackdrop(sharpest: number, arrived: () => void) {
+export function createBackdrop(sharpest: number, onLoaded: () => void) {
   const surface = createSurface(1, 1, sharpest);
   const oven = createOven();
   const prints = createPrints(album, () => {
     oven.hurry();
-    arrived();
+    onLoaded();
   });
   const stats = { bakes: 0 };
   let baked: Baked | null = null;

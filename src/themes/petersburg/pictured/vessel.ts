@@ -15,7 +15,7 @@ const BAND = 3;
 const MIRRORED = 0.8;
 
 /** `arrived` is called when the picture can be drawn. */
-export function createVessel(name: keyof typeof LIES, arrived: () => void) {
+export function createVessel(name: keyof typeof LIES, onLoaded: () => void) {
   const [left, top, right, bottom] = SPB3D.neva[name];
   // The middle of the keel in the picture of the river, and the pixels that a metre takes there.
   const [keel, water, metre] = pixelOf(SPB3D.neva, LIES[name]);
@@ -53,7 +53,7 @@ export function createVessel(name: keyof typeof LIES, arrived: () => void) {
     const standing = album.standing(names);
     if (standing === 'failed') return false;
     if (standing === 'loading') {
-      if (awaited !== names.join()) void album.settled(names).then(arrived);
+      if (awaited !== names.join()) void album.settled(names).then(onLoaded);
       awaited = names.join();
       return true;
     }

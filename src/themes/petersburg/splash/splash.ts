@@ -65,15 +65,15 @@ function bakeNight(back: Surface, source: ReturnType<typeof sourceOf>, pictures:
 }
 
 /** Until the city is loaded, the sky and the river are shown; `arrived` is called when it is there. */
-export function createSplash(host: HTMLElement, arrived: () => void) {
+export function createSplash(host: HTMLElement, onLoaded: () => void) {
   const front = nightSplash(host, 'spb-splash');
   const { ctx: pen, width, height } = front;
   const back = createSurface(width, height, front.ratio);
   let baked: { source: string; life: Life | null; at: number } | undefined;
   let began: number | undefined;
-  const prints = createPrints(album, arrived);
+  const prints = createPrints(album, onLoaded);
   prints.hold(PICTURES);
-  void supplied(album, PICTURES).then(arrived);
+  void supplied(album, PICTURES).then(onLoaded);
 
   /** Without `now` a still picture is drawn. */
   function draw(progress: number, now?: number): void {

@@ -52,20 +52,20 @@ export class FillMarkCanvas {
   }
 
   /** Draws the marks. Later ones cover earlier ones. */
-  show(stamps: readonly PlacedFillMark[], { w, h }: Pick<ChartLayout, 'w' | 'h'>): void {
-    this.stamps = stamps;
-    const shape = stamps
+  show(marks: readonly PlacedFillMark[], { w, h }: Pick<ChartLayout, 'w' | 'h'>): void {
+    this.stamps = marks;
+    const shape = marks
       .map(({ x, y }) => `M${x} ${y}h${FILL_MARK_SIZE.w}v${FILL_MARK_SIZE.h}h${-FILL_MARK_SIZE.w}z`)
       .join('');
-    const picture = shape && `${w} ${h} ${stamps.at(-1)?.fill.id} ${shape}`;
-    const look = theme();
-    if (picture === this.painted && look === this.look) return;
-    if (look !== this.look) this.warn = getComputedStyle(document.documentElement).getPropertyValue('--warn');
-    [this.painted, this.look] = [picture, look];
+    const paintKey = shape && `${w} ${h} ${marks.at(-1)?.fill.id} ${shape}`;
+    const colors = theme();
+    if (paintKey === this.painted && colors === this.look) return;
+    if (colors !== this.look) this.warn = getComputedStyle(document.documentElement).getPropertyValue('--warn');
+    [this.painted, this.look] = [paintKey, colors];
     this.area.lastElementChild?.setAttribute('d', shape);
     this.canvas.hidden = !shape;
     const ctx = shape && this.surface.clearAndResize(w, h);
-    if (ctx) this.paint(ctx, look);
+    if (ctx) this.paint(ctx, colors);
   }
 
   private paint(ctx: CanvasRenderingContext2D, { pos, neg, onPos, onNeg }: ChartColours): void {

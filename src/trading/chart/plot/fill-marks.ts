@@ -24,13 +24,13 @@ export class FillMarks {
     this.stamps = new FillMarkCanvas(layer);
     const { area } = this.stamps;
     area.addEventListener('pointermove', (event) => {
-      const stamp = this.stamps.at(event);
-      setText(area.firstElementChild, stamp ? fillTitle(stamp.fill, trader.fmt) : '');
+      const mark = this.stamps.at(event);
+      setText(area.firstElementChild, mark ? fillTitle(mark.fill, trader.fmt) : '');
     });
     area.addEventListener('click', (event) => {
-      const stamp = this.stamps.at(event);
+      const mark = this.stamps.at(event);
       event.stopPropagation();
-      if (stamp) this.openPop(stamp);
+      if (mark) this.openPop(mark);
     });
   }
 
@@ -47,28 +47,28 @@ export class FillMarks {
   /** Updates the marks. `null` removes all of them. */
   show(layout: ChartLayout | null): void {
     if (!layout) return this.stamps.show([], { w: 0, h: 0 });
-    const bars = this.trader.widget.chart.points();
-    const stamps = this.fills()
+    const candles = this.trader.widget.chart.points();
+    const marks = this.fills()
       .slice(0, MARKED)
       .flatMap((fill) => {
-        const bar = findIndexAtTime(bars, fill.at);
-        const [x, y] = [Math.round(layout.X(bar)), Math.round(layout.Y(fill.price))];
-        const inside =
-          bar >= 0 && isInPlot(layout, y, 2) && x >= layout.padL - 2 && x <= layout.padL + layout.plotW + 2;
-        return inside
+        const candleIndex = findIndexAtTime(candles, fill.at);
+        const [x, y] = [Math.round(layout.X(candleIndex)), Math.round(layout.Y(fill.price))];
+        const isVisible =
+          candleIndex >= 0 && isInPlot(layout, y, 2) && x >= layout.padL - 2 && x <= layout.padL + layout.plotW + 2;
+        return isVisible
           ? { fill, x: x - FILL_MARK_SIZE.w / 2, y: fill.side === 'buy' ? y + 3 : y - 3 - FILL_MARK_SIZE.h }
           : [];
       });
-    this.stamps.show(stamps.toReversed(), layout);
+    this.stamps.show(marks.toReversed(), layout);
   }
 
-  private openPop({ fill: pressed, x, y: top }: PlacedFillMark): void {
+  private openPop({ fill: clickedFill, x, y: top }: PlacedFillMark): void {
     this.closePop();
     const { chart } = this.trader.widget;
-    const bars = chart.points();
-    const bar = findIndexAtTime(bars, pressed.at);
-    const start = bars[bar]?.t;
-    const fills = this.fills().filter(({ at }) => findIndexAtTime(bars, at) === bar);
+    const candles = chart.points();
+    const candleIndex = findIndexAtTime(candles, clickedFill.at);
+    const start = candles[candleIndex]?.t;
+    const fills = this.fills().filter(({ at }) => findIndexAtTime(candles, at) === candleIndex);
     if (start === undefined || fills.length === 0) return;
     const element = el(renderCandleFills(fills.toReversed(), start, chart.data?.tfMs ?? DAY, this.trader.fmt));
     chart.el.append(element);
@@ -79,10 +79,10 @@ export class FillMarks {
     element.style.top = `${Math.max(EDGE, fitsBelow ? top - EDGE : top - element.offsetHeight + EDGE)}px`;
 
     this.pop = { el: element, life: new AbortController() };
-    const outside = ({ target }: Event): void => {
+    const closeOnOutsideClick = ({ target }: Event): void => {
       if (!(target instanceof Element && target.closest('.ct-trades, .ct-marks'))) this.closePop();
     };
-    document.addEventListener('pointerdown', outside, { capture: true, signal: this.pop.life.signal });
+    document.addEventListener('pointerdown', closeOnOutsideClick, { capture: true, signal: this.pop.life.signal });
     $('button', element)?.addEventListener('click', () => this.closePop());
   }
 

@@ -19,8 +19,8 @@ function joined(...parts: (string | false | undefined)[]): string {
   return parts.filter(Boolean).join(' · ');
 }
 
-function what({ liq, side, qty, price }: Fill, fmt: ValueFormatter): string {
-  return joined(liq && T('Ликвидация'), `${getSideName(side)} ${fmtQty(qty)}`, fmt(price));
+function what({ liq, side, qty, price }: Fill, formatPrice: ValueFormatter): string {
+  return joined(liq && T('Ликвидация'), `${getSideName(side)} ${fmtQty(qty)}`, formatPrice(price));
 }
 
 function feeText({ fee }: Fill): string {
@@ -31,9 +31,9 @@ function resultText({ pnl }: Fill): string {
   return pnl ? T('результат {v}', { v: signed(pnl) }) : '';
 }
 
-export function fillTitle(fill: Fill, fmt: ValueFormatter): string {
+export function fillTitle(fill: Fill, formatPrice: ValueFormatter): string {
   const when = `${fmtDate(isoAt(fill.at), 'short')} ${fmtTime(fill.at, false)}`;
-  return joined(what(fill, fmt), feeText(fill), resultText(fill), when);
+  return joined(what(fill, formatPrice), feeText(fill), resultText(fill), when);
 }
 
 function total(label: string, text: string, cls = ''): Markup {
@@ -53,14 +53,19 @@ function totals(fills: readonly Fill[]): Markup {
 }
 
 /** Renders the list of trades of the candle that began at `start`. */
-export function renderCandleFills(fills: readonly Fill[], start: number, length: number, fmt: ValueFormatter): Markup {
-  const seconds = length < MINUTE;
+export function renderCandleFills(
+  fills: readonly Fill[],
+  start: number,
+  candleLength: number,
+  formatPrice: ValueFormatter,
+): Markup {
+  const showsSeconds = candleLength < MINUTE;
   const rows = fills.map((fill) => {
     const result = fill.pnl !== 0 && html` · <span class="${getProfitClass(fill.pnl)}">${resultText(fill)}</span>`;
-    return html`<li><i class="${fill.side}">${SIDE_LETTERS[fill.side]}</i><span>${what(fill, fmt)}<small>${feeText(fill)}${result}</small></span><time class="num">${fmtTime(fill.at, seconds)}</time></li>`;
+    return html`<li><i class="${fill.side}">${SIDE_LETTERS[fill.side]}</i><span>${what(fill, formatPrice)}<small>${feeText(fill)}${result}</small></span><time class="num">${fmtTime(fill.at, showsSeconds)}</time></li>`;
   });
   return html`<div class="ct-trades" role="dialog" aria-label="${T('Сделки на свече')}">
-    <header><span><b>${T('Сделки на свече')}</b><small>${fmtCrossTime(start, length < DAY, seconds)}</small></span>
+    <header><span><b>${T('Сделки на свече')}</b><small>${fmtCrossTime(start, candleLength < DAY, showsSeconds)}</small></span>
       <button type="button" class="icon-btn sm" aria-label="${T('Закрыть')}">${icon('close')}</button></header>
     <ul>${rows}</ul>${totals(fills)}</div>`;
 }

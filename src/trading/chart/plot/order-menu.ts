@@ -31,17 +31,21 @@ const ABOVE: readonly OrderChoice[] = [
 ];
 
 /** Returns the orders that are possible at a price and wouldn't fill immediately. */
-export function choices(price: MaybePrice, last: MaybePrice, position: Pick<Position, 'qty'> | null): OrderChoice[] {
-  if (!isPositiveNumber(price) || !isPositiveNumber(last)) return [];
-  const entries = price < last ? BELOW : ABOVE;
+export function choices(
+  price: MaybePrice,
+  currentPrice: MaybePrice,
+  position: Pick<Position, 'qty'> | null,
+): OrderChoice[] {
+  if (!isPositiveNumber(price) || !isPositiveNumber(currentPrice)) return [];
+  const entries = price < currentPrice ? BELOW : ABOVE;
   if (!position?.qty) return [...entries];
-  const winning = (price - last) * position.qty > 0;
-  return [...entries, winning ? { role: 'tp', label: 'Тейк-профит' } : { role: 'sl', label: 'Стоп-лосс' }];
+  const isProfitable = (price - currentPrice) * position.qty > 0;
+  return [...entries, isProfitable ? { role: 'tp', label: 'Тейк-профит' } : { role: 'sl', label: 'Стоп-лосс' }];
 }
 
 function item(label: string, color?: string): Markup {
-  const sign = color ? html`<i style="--c:${color}"></i>` : html`<i class="ct-level"></i>`;
-  return html`<button type="button" class="vm-item" role="menuitem">${sign}${label}</button>`;
+  const marker = color ? html`<i style="--c:${color}"></i>` : html`<i class="ct-level"></i>`;
+  return html`<button type="button" class="vm-item" role="menuitem">${marker}${label}</button>`;
 }
 
 export class OrderMenu {
@@ -58,15 +62,17 @@ export class OrderMenu {
   }
 
   /** Opens the menu at a point of the page. If it opens from a horizontal line, the new order follows that line. */
-  open(price: number, x: number, y: number, line?: string): void {
+  open(price: number, x: number, y: number, lineId?: string): void {
     popGate();
-    const { trader } = this;
-    const offered = choices(price, trader.price, trader.account.position(trader.key));
-    const items = offered.map((one) => item(T(one.label), COLORS['role' in one ? one.role : one.side]));
-    const note = offered.length === 0 && html`<p class="hint">${T('Нет текущей цены')}</p>`;
-    const level = !line && trader.widget.kit && item(T('Горизонтальная линия'));
+    const { trader: tradingService } = this;
+    const orderChoices = choices(price, tradingService.price, tradingService.account.position(tradingService.key));
+    const items = orderChoices.map((choice) =>
+      item(T(choice.label), COLORS['role' in choice ? choice.role : choice.side]),
+    );
+    const note = orderChoices.length === 0 && html`<p class="hint">${T('Нет текущей цены')}</p>`;
+    const lineItem = !lineId && tradingService.widget.kit && item(T('Горизонтальная линия'));
     const element = el(
-      html`<div class="venue-menu ui-menu ct-menu" role="menu" tabindex="-1"><b class="num">${trader.fmt(price)}</b>${items}${note}${level}</div>`,
+      html`<div class="venue-menu ui-menu ct-menu" role="menu" tabindex="-1"><b class="num">${tradingService.fmt(price)}</b>${items}${note}${lineItem}</div>`,
     );
     document.body.append(element);
     element.style.left = `${clamp(x, EDGE, innerWidth - EDGE - element.offsetWidth)}px`;
@@ -75,10 +81,10 @@ export class OrderMenu {
 
     this.list = { element, life: new AbortController() };
     const buttons = $$('.vm-item', element);
-    const outside = ({ target }: Event): void => void (element.contains(target as Node) || this.close());
-    document.addEventListener('pointerdown', outside, { capture: true, signal: this.list.life.signal });
+    const closeOnOutsideClick = ({ target }: Event): void => void (element.contains(target as Node) || this.close());
+    document.addEventListener('pointerdown', closeOnOutsideClick, { capture: true, signal: this.list.life.signal });
     element.addEventListener('keydown', (event) => walk(event, buttons));
-    buttons.forEach((button, i) => button.addEventListener('click', () => this.choose(offered[i], price, line)));
+    buttons.forEach((button, i) => button.addEventListener('click', () => this.choose(orderChoices[i], price, lineId)));
     popSet(element, null, () => this.close());
   }
 
@@ -92,15 +98,15 @@ export class OrderMenu {
     this.trader.widget.chart.draw();
   }
 
-  private choose(choice: OrderChoice | undefined, price: number, line?: string): void {
-    const { trader } = this;
+  private choose(choice: OrderChoice | undefined, price: number, lineId?: string): void {
+    const { trader: tradingService } = this;
     this.close();
     haptic();
-    if (!choice) trader.widget.kit?.drawings.addLine(price);
-    else if ('role' in choice) trader.bracket(choice.role, price, line);
+    if (!choice) tradingService.widget.kit?.drawings.addLine(price);
+    else if ('role' in choice) tradingService.bracket(choice.role, price, lineId);
     else {
       const { side, type } = choice;
-      void trader.trade(trader.key, () => trader.place({ side, type, price, draw: line }));
+      void tradingService.trade(tradingService.key, () => tradingService.place({ side, type, price, draw: lineId }));
     }
   }
 

@@ -22,22 +22,22 @@ export class PricePicker {
     return this.overlay !== null;
   }
 
-  start(purpose: Purpose, done: (price: number) => void): void {
+  start(kind: Purpose, onPicked: (price: number) => void): void {
     this.end();
     const { chart } = this.trader.widget;
-    const hint = T('Нажмите на график: {w}. Esc — отмена', { w: getOrderKindName(purpose) });
+    const hint = T('Нажмите на график: {w}. Esc — отмена', { w: getOrderKindName(kind) });
     const overlay = (this.overlay = el(html`<div class="ct-pick"><span>${hint}</span></div>`));
-    const pointedAt = (event: PointerEvent): number | null => {
+    const getPointedPrice = (event: PointerEvent): number | null => {
       const y = getCanvasY(chart, event);
       return chart.layout && isInPlot(chart.layout, y) ? getPriceAtY(chart.layout, y) : null;
     };
-    overlay.addEventListener('pointermove', (event) => this.showGhost(purpose, pointedAt(event)));
+    overlay.addEventListener('pointermove', (event) => this.showGhost(kind, getPointedPrice(event)));
     overlay.addEventListener('pointerup', (event) => {
       event.stopPropagation();
-      const price = event.button === 0 ? pointedAt(event) : null;
+      const price = event.button === 0 ? getPointedPrice(event) : null;
       if (price === null) return;
       this.end();
-      if (price > 0) done(price);
+      if (price > 0) onPicked(price);
     });
     // Without this, the tap would also click the element under the overlay, for example a trade button.
     overlay.addEventListener('touchend', (event) => event.preventDefault());
@@ -55,18 +55,15 @@ export class PricePicker {
     this.hideGhost();
   }
 
-  showGhost(purpose: Purpose, price: number | null): void {
+  showGhost(kind: Purpose, price: number | null): void {
     const { layout } = this.trader.widget.chart;
     if (!layout || price === null) return this.hideGhost();
-    const role = purpose === 'tp' || purpose === 'sl' ? purpose : null;
+    const role = kind === 'tp' || kind === 'sl' ? kind : null;
     this.ghost ??= this.layer.appendChild(el(html`<div class="ct-ghost"><span class="num"></span></div>`));
     this.ghost.style.setProperty('--c', COLORS[role ?? 'buy']);
     this.ghost.style.width = `${layout.plotW}px`;
     translateElement(this.ghost, layout.padL, layout.Y(price));
-    setText(
-      this.ghost.firstElementChild,
-      `${role?.toUpperCase() ?? getOrderKindName(purpose)} ${this.trader.fmt(price)}`,
-    );
+    setText(this.ghost.firstElementChild, `${role?.toUpperCase() ?? getOrderKindName(kind)} ${this.trader.fmt(price)}`);
   }
 
   hideGhost(): void {

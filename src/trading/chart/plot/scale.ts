@@ -8,8 +8,8 @@ export function getCanvasY({ canvas }: Chart, { clientY }: MouseEvent): number {
 }
 
 /** Whether a height is in the plot. `tolerance` extends the plot at the top and bottom; a negative value shrinks it. */
-export function isInPlot({ padT, plotH }: ChartLayout, y: number, slack = 0): boolean {
-  return y >= padT - slack && y <= padT + plotH + slack;
+export function isInPlot({ padT, plotH }: ChartLayout, y: number, tolerance = 0): boolean {
+  return y >= padT - tolerance && y <= padT + plotH + tolerance;
 }
 
 export function getPriceAtY({ padT, plotH, lo, hi }: ChartLayout, y: number): number {
@@ -23,8 +23,8 @@ const places = new WeakMap<HTMLElement, string>();
  * already there.
  */
 export function translateElement(element: HTMLElement, x: number, y: number): void {
-  const place = `translate(${Math.round(x)}px, ${Math.round(y)}px)`;
-  if (places.get(element) === place) return;
-  places.set(element, place);
-  element.style.transform = place;
+  const transform = `translate(${Math.round(x)}px, ${Math.round(y)}px)`;
+  if (places.get(element) === transform) return;
+  places.set(element, transform);
+  element.style.transform = transform;
 }

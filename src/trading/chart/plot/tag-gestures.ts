@@ -51,24 +51,24 @@ export class TagGestures {
   }
 
   private pull(role: BracketRole): Gesture {
-    const { trader, pick } = this;
-    const drop = (price: number): void => trader.bracket(role, price);
+    const { trader: tradingService, pick: pricePicker } = this;
+    const drop = (price: number): void => tradingService.bracket(role, price);
     return {
-      move: (price) => pick.showGhost(role, price),
-      end: () => pick.hideGhost(),
+      move: (price) => pricePicker.showGhost(role, price),
+      end: () => pricePicker.hideGhost(),
       drop,
-      click: () => pick.start(role, drop),
+      click: () => pricePicker.start(role, drop),
     };
   }
 
   private drag({ order, field }: TradeLine): Gesture | null {
-    const { trader } = this;
-    if (field) return { move: (price) => trader.write(field, price) };
+    const { trader: tradingService } = this;
+    if (field) return { move: (price) => tradingService.write(field, price) };
     if (!order) return null;
     return {
       move: (price) => showAt(order, price),
       end: () => delete order['_drag'],
-      drop: (price) => moveOrderTo(trader, trader.widget.kit?.drawings, order, price),
+      drop: (price) => moveOrderTo(tradingService, tradingService.widget.kit?.drawings, order, price),
     };
   }
 
@@ -87,45 +87,45 @@ export class TagGestures {
 
   /** The listeners are on the window, because the tag is removed if its order fills during the drag. */
   private follow(gesture: Gesture, down: PointerEvent): void {
-    const { trader } = this;
-    const { chart } = trader.widget;
+    const { trader: tradingService } = this;
+    const { chart } = tradingService.widget;
     const { signal } = (this.held = new AbortController());
-    const on = (type: `pointer${'move' | 'up' | 'cancel'}`, answer: (event: PointerEvent) => void): void =>
-      addEventListener(type, (event) => event.pointerId === down.pointerId && answer(event), { signal });
-    let reached: number | null = null;
+    const listen = (type: `pointer${'move' | 'up' | 'cancel'}`, handler: (event: PointerEvent) => void): void =>
+      addEventListener(type, (event) => event.pointerId === down.pointerId && handler(event), { signal });
+    let price: number | null = null;
 
     signal.addEventListener('abort', () => gesture.end?.());
-    on('pointermove', (event) => {
+    listen('pointermove', (event) => {
       const { layout } = chart;
-      if (!layout || (reached === null && Math.abs(event.clientY - down.clientY) < SLACK)) return;
-      reached = getPriceAtY(layout, clamp(getCanvasY(chart, event), layout.padT, layout.padT + layout.plotH));
-      gesture.move(reached);
-      trader.show();
+      if (!layout || (price === null && Math.abs(event.clientY - down.clientY) < SLACK)) return;
+      price = getPriceAtY(layout, clamp(getCanvasY(chart, event), layout.padT, layout.padT + layout.plotH));
+      gesture.move(price);
+      tradingService.show();
     });
-    on('pointerup', () => {
+    listen('pointerup', () => {
       this.cancel();
-      if (reached === null) return gesture.click?.();
-      gesture.drop?.(reached);
-      trader.changed();
+      if (price === null) return gesture.click?.();
+      gesture.drop?.(price);
+      tradingService.changed();
     });
-    on('pointercancel', () => {
+    listen('pointercancel', () => {
       this.cancel();
-      trader.show();
+      tradingService.show();
     });
   }
 
   click(event: MouseEvent): void {
-    const cross = (event.target as Element).closest('.ct-x');
-    const line = cross && this.tags.lineOf(cross);
+    const closeButton = (event.target as Element).closest('.ct-x');
+    const line = closeButton && this.tags.lineOf(closeButton);
     if (!line) return;
     event.stopPropagation();
     haptic();
-    const { trader } = this;
-    const { account, key, state } = trader;
+    const { trader: tradingService } = this;
+    const { account, key, state } = tradingService;
     if (line.field) state[line.field] = '';
     else if (line.order) account.cancel(line.id);
-    else return void trader.close(key, () => trader.changed());
+    else return void tradingService.close(key, () => tradingService.changed());
     if (line.field === 'price') state.type = 'market';
-    trader.changed();
+    tradingService.changed();
   }
 }

@@ -26,25 +26,35 @@ const HALF = 12.5;
  * Returns the rightmost free position at a height, or null if there is none. `getWidth` is called only if another box
  * is at that height, because measuring a tag is slow.
  */
-function rightmost(y: number, width: () => number, { left, right }: Box, taken: readonly Box[]): number | null {
-  const there = taken.filter(({ top, bottom }) => top < y + HALF && bottom > y - HALF);
-  if (there.length === 0) return right;
+function rightmost(
+  y: number,
+  getWidth: () => number,
+  { left, right }: Box,
+  occupiedBoxes: readonly Box[],
+): number | null {
+  const boxesAtHeight = occupiedBoxes.filter(({ top, bottom }) => top < y + HALF && bottom > y - HALF);
+  if (boxesAtHeight.length === 0) return right;
   let x = right;
-  for (const box of there.toSorted((a, b) => b.right - a.right)) {
-    if (x - width() >= box.right + GAP) return x;
+  for (const box of boxesAtHeight.toSorted((a, b) => b.right - a.right)) {
+    if (x - getWidth() >= box.right + GAP) return x;
     x = Math.min(x, box.left - GAP);
   }
-  return x - width() >= left ? x : null;
+  return x - getWidth() >= left ? x : null;
 }
 
 /**
  * Finds the free position nearest to `y`, first below and then above it. If the plot is full, the tag covers others.
  */
-export function findFreeTagPosition(y: number, width: () => number, plot: Box, taken: readonly Box[]): TagPosition {
-  const below = taken.map(({ bottom }) => bottom + HALF).filter((at) => at > y && at <= plot.bottom);
-  const above = taken.map(({ top }) => top - HALF).filter((at) => at < y && at >= plot.top);
+export function findFreeTagPosition(
+  y: number,
+  getWidth: () => number,
+  plot: Box,
+  occupiedBoxes: readonly Box[],
+): TagPosition {
+  const below = occupiedBoxes.map(({ bottom }) => bottom + HALF).filter((at) => at > y && at <= plot.bottom);
+  const above = occupiedBoxes.map(({ top }) => top - HALF).filter((at) => at < y && at >= plot.top);
   for (const at of [y, ...below.toSorted((a, b) => a - b), ...above.toSorted((a, b) => b - a)]) {
-    const x = rightmost(at, width, plot, taken);
+    const x = rightmost(at, getWidth, plot, occupiedBoxes);
     if (x !== null) return { x, y: at };
   }
   return { x: plot.right, y };
@@ -57,20 +67,20 @@ const LEAST_ROOM = 160;
  * Returns the maximum width of a tag. A tall element that covers the chart leaves little space above and below, so a
  * tag must fit beside it to stay near its price.
  */
-export function getMaxTagWidth({ left, right, top, bottom }: Box, covered: readonly Box[]): number {
-  const high = covered.filter((box) => box.bottom - box.top > (bottom - top) / 2);
-  const rooms = high.map((box) => Math.max(right - box.right, box.left - left) - GAP);
-  return Math.floor(Math.min(right - left, ...rooms.filter((room) => room >= LEAST_ROOM)));
+export function getMaxTagWidth({ left, right, top, bottom }: Box, coveredAreas: readonly Box[]): number {
+  const tallBoxes = coveredAreas.filter((box) => box.bottom - box.top > (bottom - top) / 2);
+  const freeWidths = tallBoxes.map((box) => Math.max(right - box.right, box.left - left) - GAP);
+  return Math.floor(Math.min(right - left, ...freeWidths.filter((freeWidth) => freeWidth >= LEAST_ROOM)));
 }
 
 /** Returns the tag's own rectangle, which the next tags have to avoid. */
-export function getTagBox({ x, y }: TagPosition, width: () => number): Box {
+export function getTagBox({ x, y }: TagPosition, getWidth: () => number): Box {
   return {
     right: x,
     top: y - HALF,
     bottom: y + HALF,
     get left() {
-      return x - width();
+      return x - getWidth();
     },
   };
 }

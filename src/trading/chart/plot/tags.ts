@@ -25,12 +25,12 @@ function cross(label: string): Markup {
 }
 
 function content({ kind, text, val, cls }: TradeLine): Markup {
-  const words = html`<b>${text}</b><span class="ct-val ${cls}">${val}</span>`;
-  if (kind === 'liq') return words;
-  if (kind !== 'pos') return html`${icon('grip')}${words}${cross(T('Отменить'))}`;
+  const labels = html`<b>${text}</b><span class="ct-val ${cls}">${val}</span>`;
+  if (kind === 'liq') return labels;
+  if (kind !== 'pos') return html`${icon('grip')}${labels}${cross(T('Отменить'))}`;
   const tp = html`<button type="button" data-role="tp" title="${T('Тейк-профит: потяните или нажмите')}">TP</button>`;
   const sl = html`<button type="button" data-role="sl" title="${T('Стоп-лосс: потяните или нажмите')}">SL</button>`;
-  return html`${words}${tp}${sl}${cross(T('Закрыть позицию'))}`;
+  return html`${labels}${tp}${sl}${cross(T('Закрыть позицию'))}`;
 }
 
 function widthOf(tag: Tag): number {
@@ -49,29 +49,29 @@ export class TradeTags {
   }
 
   private update(line: TradeLine): Tag {
-    const known = this.tags.get(line.id);
-    const element = known?.element ?? this.layer.appendChild(el(html`<div class="ct-tag num ct-${line.kind}"></div>`));
-    if (known?.line.color !== line.color) element.style.setProperty('--c', line.color);
+    const oldTag = this.tags.get(line.id);
+    const element = oldTag?.element ?? this.layer.appendChild(el(html`<div class="ct-tag num ct-${line.kind}"></div>`));
+    if (oldTag?.line.color !== line.color) element.style.setProperty('--c', line.color);
     element.classList.toggle('linked', line.linked === true);
-    const tag = { element, line, width: renew(element, content(line)) ? null : (known?.width ?? null) };
+    const tag = { element, line, width: renew(element, content(line)) ? null : (oldTag?.width ?? null) };
     this.tags.set(line.id, tag);
     return tag;
   }
 
   /** Updates all tags. `coveredAreas` are rectangles that other elements cover. */
-  show(lines: readonly TradeLine[], layout: ChartLayout, covered: readonly Box[]): void {
+  show(lines: readonly TradeLine[], layout: ChartLayout, coveredAreas: readonly Box[]): void {
     const { padL, padT, plotW, plotH } = layout;
     const plot = { left: padL, right: padL + plotW - 8, top: padT, bottom: padT + plotH };
-    const tight = plotW < TIGHT;
-    const room = getMaxTagWidth(plot, covered);
-    const resized = this.layer.classList.contains('tight') !== tight || this.room !== room;
-    if (resized) {
-      this.room = room;
-      this.layer.classList.toggle('tight', tight);
-      this.layer.style.setProperty('--room', `${room}px`);
+    const isNarrow = plotW < TIGHT;
+    const maxWidth = getMaxTagWidth(plot, coveredAreas);
+    const isResized = this.layer.classList.contains('tight') !== isNarrow || this.room !== maxWidth;
+    if (isResized) {
+      this.room = maxWidth;
+      this.layer.classList.toggle('tight', isNarrow);
+      this.layer.style.setProperty('--room', `${maxWidth}px`);
     }
     for (const [id, tag] of this.tags) {
-      if (resized) tag.width = null;
+      if (isResized) tag.width = null;
       if (lines.some((line) => line.id === id)) continue;
       tag.element.remove();
       this.tags.delete(id);
@@ -82,17 +82,17 @@ export class TradeTags {
     this.place(
       all.filter(({ tag }) => !tag.element.hidden),
       plot,
-      covered,
+      coveredAreas,
     );
   }
 
-  private place(shown: readonly { tag: Tag; y: number }[], plot: Box, covered: readonly Box[]): void {
-    const taken = [...covered];
-    for (const { tag, y } of shown.toSorted((a, b) => a.y - b.y)) {
+  private place(visibleTags: readonly { tag: Tag; y: number }[], plot: Box, coveredAreas: readonly Box[]): void {
+    const occupiedBoxes = [...coveredAreas];
+    for (const { tag, y } of visibleTags.toSorted((a, b) => a.y - b.y)) {
       const width = (): number => widthOf(tag);
-      const spot = findFreeTagPosition(y, width, plot, taken);
-      taken.push(getTagBox(spot, width));
-      translateElement(tag.element, spot.x, spot.y - HALF);
+      const position = findFreeTagPosition(y, width, plot, occupiedBoxes);
+      occupiedBoxes.push(getTagBox(position, width));
+      translateElement(tag.element, position.x, position.y - HALF);
     }
   }
 }

@@ -35,7 +35,7 @@ function result(dollars: number | null): Pick<TradeLine, 'val' | 'cls'> {
   return dollars === null ? { val: '' } : { val: signed(dollars), cls: getProfitClass(dollars) };
 }
 
-function positionLine(position: Position, now: number | null): TradeLine {
+function positionLine(position: Position, currentPrice: number | null): TradeLine {
   const text = `${getDirectionName(position)} ${fmtQty(Math.abs(position.qty))}`;
   const color = position.qty > 0 ? COLORS.pos : COLORS.neg;
   return {
@@ -44,7 +44,7 @@ function positionLine(position: Position, now: number | null): TradeLine {
     price: position.avg,
     color,
     text,
-    ...result(now && getProfitAtPrice(position, now)),
+    ...result(currentPrice && getProfitAtPrice(position, currentPrice)),
   };
 }
 
@@ -52,30 +52,39 @@ function orderLine(order: Order, position: Position | null): TradeLine {
   const { id, role, side, qty } = order;
   const price = order['_drag'] ?? order.price ?? 0;
   const text = `${role?.toUpperCase() ?? `${getSideVerb(side)} ${getPendingTypeName(order)}`} ${fmtQty(qty)}`;
-  const taken =
+  const expectedProfit =
     order.reduce && position ? getProfitAtPrice(position, price) * Math.min(1, qty / Math.abs(position.qty)) : null;
   const linked = Boolean(order.draw);
-  return { id, kind: 'order', price, color: COLORS[role ?? side], text, ...result(taken), linked, order };
+  return { id, kind: 'order', price, color: COLORS[role ?? side], text, ...result(expectedProfit), linked, order };
 }
 
-function draftLines(trader: ChartTradingService): TradeLine[] {
-  const { type } = trader.state;
+function draftLines(tradingService: ChartTradingService): TradeLine[] {
+  const { type } = tradingService.state;
   const fields: PriceField[] = type === 'market' ? ['tp', 'sl'] : ['price', 'tp', 'sl'];
   return fields.flatMap((field): TradeLine[] => {
-    const price = trader.parseDraftField(field);
+    const price = tradingService.parseDraftField(field);
     const [text, color] =
       field === 'price' ? [getOrderKindName(type), COLORS.buy] : [field.toUpperCase(), COLORS[field]];
-    return price ? [{ id: `draft:${field}`, kind: 'draft', price, color, text, val: trader.fmt(price), field }] : [];
+    return price
+      ? [{ id: `draft:${field}`, kind: 'draft', price, color, text, val: tradingService.fmt(price), field }]
+      : [];
   });
 }
 
-export function getTradeLines(trader: ChartTradingService, withDrafts: boolean): TradeLine[] {
-  const { account, key } = trader;
+export function getTradeLines(tradingService: ChartTradingService, withDrafts: boolean): TradeLine[] {
+  const { account, key } = tradingService;
   const position = account.position(key);
   const lines = account.openOrders(key).map((order) => orderLine(order, position));
-  if (position) lines.unshift(positionLine(position, trader.price));
-  const price = trader.shownLiqPrice(key);
+  if (position) lines.unshift(positionLine(position, tradingService.price));
+  const price = tradingService.shownLiqPrice(key);
   if (price)
-    lines.push({ id: 'liq', kind: 'liq', price, color: COLORS.liq, text: T('Ликвидация'), val: trader.fmt(price) });
-  return withDrafts ? [...lines, ...draftLines(trader)] : lines;
+    lines.push({
+      id: 'liq',
+      kind: 'liq',
+      price,
+      color: COLORS.liq,
+      text: T('Ликвидация'),
+      val: tradingService.fmt(price),
+    });
+  return withDrafts ? [...lines, ...draftLines(tradingService)] : lines;
 }

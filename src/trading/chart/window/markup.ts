@@ -14,13 +14,13 @@ import { chips, seg } from '../../../foundation/ui/choices';
 const SHARES = [5, 10, 25, 50, 100];
 const PIN = html`<svg class="ic" viewBox="0 0 24 24" aria-hidden="true"><path d="M8 4h8M9.5 4v6L7 14h10l-2.5-4V4M12 14v6"/></svg>`;
 
-function cost(trader: ChartTradingService): string {
-  const price = trader.draftPrice();
-  const qty = trader.qtyAt(price);
+function cost(tradingService: ChartTradingService): string {
+  const price = tradingService.draftPrice();
+  const qty = tradingService.qtyAt(price);
   if (!price || qty <= 0) return '';
-  const [tp, sl] = [trader.parseDraftField('tp'), trader.parseDraftField('sl')];
+  const [tp, sl] = [tradingService.parseDraftField('tp'), tradingService.parseDraftField('sl')];
   const parts = [
-    trader.state.unit !== 'qty' && fmtQty(roundToSignificantDigits(qty, 6)),
+    tradingService.state.unit !== 'qty' && fmtQty(roundToSignificantDigits(qty, 6)),
     T('позиция ≈ {v}', { v: formatMoney(qty * price) }),
     tp && `TP +${formatMoney(Math.abs(tp - price) * qty)}`,
     sl && `SL ${MINUS}${formatMoney(Math.abs(sl - price) * qty)}`,
@@ -28,48 +28,48 @@ function cost(trader: ChartTradingService): string {
   return parts.filter(Boolean).join(' · ');
 }
 
-function head({ account, title }: ChartTradingService, pinned: boolean): Markup {
+function head({ account, title }: ChartTradingService, isPinned: boolean): Markup {
   const buttons = [
-    renderChartToolButton('twpin', pinned ? T('Открепить окно') : T('Закрепить окно'), PIN, pinned),
+    renderChartToolButton('twpin', isPinned ? T('Открепить окно') : T('Закрепить окно'), PIN, isPinned),
     renderChartToolButton('twaccount', T('Счёт, ордера и сделки'), icon('wallet')),
     renderChartToolButton('twmin', T('Свернуть'), icon('chevU')),
   ];
   return html`<div class="tw-head">${icon('grip', 'tw-grip')}<span class="tw-name"><b class="ell">${getAccountName(account)}</b><small class="ell">${title}</small></span>${buttons}</div>`;
 }
 
-function tradeButton(trader: ChartTradingService, side: Side): Markup {
-  const price = trader.draftPrice();
-  return html`<button type="button" class="btn trade-${side}" data-twside="${side}">${getSideVerb(side)}<small class="num">${price ? trader.fmt(price) : '—'}</small></button>`;
+function tradeButton(tradingService: ChartTradingService, side: Side): Markup {
+  const price = tradingService.draftPrice();
+  return html`<button type="button" class="btn trade-${side}" data-twside="${side}">${getSideVerb(side)}<small class="num">${price ? tradingService.fmt(price) : '—'}</small></button>`;
 }
 
 function input(field: PriceField | 'qty', label: string, placeholder: string): Markup {
   return html`<input class="num" name="${field}" inputmode="decimal" autocomplete="off" aria-label="${label}" placeholder="${placeholder}">`;
 }
 
-function priceField(trader: ChartTradingService, field: PriceField, label: string): Markup {
-  const bad = Number.isNaN(trader.parseDraftField(field));
-  const aim = T('Указать на графике');
-  return html`<label class="in ${bad && 'bad'}"><span class="unit">${label}</span>${input(field, label, '—')}<button type="button" class="tw-aim" data-twaim="${field}" title="${aim}" aria-label="${aim}">${icon('target')}</button></label>`;
+function priceField(tradingService: ChartTradingService, field: PriceField, label: string): Markup {
+  const isInvalid = Number.isNaN(tradingService.parseDraftField(field));
+  const pickLabel = T('Указать на графике');
+  return html`<label class="in ${isInvalid && 'bad'}"><span class="unit">${label}</span>${input(field, label, '—')}<button type="button" class="tw-aim" data-twaim="${field}" title="${pickLabel}" aria-label="${pickLabel}">${icon('target')}</button></label>`;
 }
 
-function amountField(trader: ChartTradingService): Markup {
-  const { button, field } = getUnitLabels(trader.state.unit);
-  const bad = Number.isNaN(trader.parseDraftField('qty'));
+function amountField(tradingService: ChartTradingService): Markup {
+  const { button, field } = getUnitLabels(tradingService.state.unit);
+  const isInvalid = Number.isNaN(tradingService.parseDraftField('qty'));
   const title = T('Количество, сумма в долларах (USDT) или доля депозита (%)');
-  return html`<div class="in tw-amount ${bad && 'bad'}">${input('qty', field, '0')}<button type="button" data-twunit title="${title}">${button}</button></div>`;
+  return html`<div class="in tw-amount ${isInvalid && 'bad'}">${input('qty', field, '0')}<button type="button" data-twunit title="${title}">${button}</button></div>`;
 }
 
-export function renderTradeWindow(trader: ChartTradingService, pinned: boolean): Markup {
-  const { type, unit } = trader.state;
-  const shares = SHARES.map((share) => [share, `${share}%`] as const);
-  const share = unit === 'pct' && trader.parseDraftField('qty');
-  return html`${head(trader, pinned)}
+export function renderTradeWindow(tradingService: ChartTradingService, isPinned: boolean): Markup {
+  const { type, unit } = tradingService.state;
+  const percentChoices = SHARES.map((percent) => [percent, `${percent}%`] as const);
+  const share = unit === 'pct' && tradingService.parseDraftField('qty');
+  return html`${head(tradingService, isPinned)}
     <button type="button" class="tw-fund" data-twfund>${icon('wallet')}${T('Укажите депозит, чтобы торговать')}</button>
-    <div class="tw-quick">${tradeButton(trader, 'sell')}${amountField(trader)}${tradeButton(trader, 'buy')}</div>
-    <p class="tw-whose">${trader.priceName}</p>
+    <div class="tw-quick">${tradeButton(tradingService, 'sell')}${amountField(tradingService)}${tradeButton(tradingService, 'buy')}</div>
+    <p class="tw-whose">${tradingService.priceName}</p>
     <div class="tw-more">${seg(getOrderTypeChoices(), type, 'twtype')}
-      <div title="${T('Доля депозита')}">${chips(shares, share, 'twshare')}</div>
-      <div class="tw-price ${type === 'market' && 'off'}">${priceField(trader, 'price', T('Цена'))}</div>
-      <div class="tw-pair">${priceField(trader, 'tp', 'TP')}${priceField(trader, 'sl', 'SL')}</div>
-      <p class="hint tw-cost">${cost(trader)}</p></div>`;
+      <div title="${T('Доля депозита')}">${chips(percentChoices, share, 'twshare')}</div>
+      <div class="tw-price ${type === 'market' && 'off'}">${priceField(tradingService, 'price', T('Цена'))}</div>
+      <div class="tw-pair">${priceField(tradingService, 'tp', 'TP')}${priceField(tradingService, 'sl', 'SL')}</div>
+      <p class="hint tw-cost">${cost(tradingService)}</p></div>`;
 }

@@ -5,15 +5,18 @@ import { sum } from '../../../foundation/lists';
 import { isFiniteAmount } from '../../account/record';
 import { saveWindowState, readWindowState } from './window-state';
 
-function room(pane: HTMLElement): [w: number, h: number] {
-  const chart = pane.parentElement ?? pane;
-  return [Math.max(0, chart.clientWidth - pane.offsetWidth), Math.max(0, chart.clientHeight - pane.offsetHeight)];
+function room(windowElement: HTMLElement): [w: number, h: number] {
+  const chart = windowElement.parentElement ?? windowElement;
+  return [
+    Math.max(0, chart.clientWidth - windowElement.offsetWidth),
+    Math.max(0, chart.clientHeight - windowElement.offsetHeight),
+  ];
 }
 
-export function putAt(pane: HTMLElement, x: number, y: number): void {
-  const [w, h] = room(pane);
-  pane.style.left = `${Math.round(clamp(x, 0, w))}px`;
-  pane.style.top = `${Math.round(clamp(y, 0, h))}px`;
+export function putAt(windowElement: HTMLElement, x: number, y: number): void {
+  const [w, h] = room(windowElement);
+  windowElement.style.left = `${Math.round(clamp(x, 0, w))}px`;
+  windowElement.style.top = `${Math.round(clamp(y, 0, h))}px`;
 }
 
 /** What the window should cover as little as possible: candles, and price levels with tags at the right. */
@@ -34,17 +37,17 @@ const TAGS_FROM = 0.6;
 /** Returns the highest position at which the window covers the fewest candles and, if possible, no level. */
 export function findClearTop({ layout, candles, levels }: KeepVisible, left: number, w: number, h: number): number {
   const { padL, padT, plotW, plotH, slot, X, Y } = layout;
-  const hidden = (top: number, from: number, to: number): number =>
+  const getCoveredHeight = (top: number, from: number, to: number): number =>
     Math.max(0, Math.min(top + h, to, padT + plotH) - Math.max(top, from));
-  const under = candles.filter((_, i) => X(i) + slot / 2 > left && X(i) - slot / 2 < left + w);
-  const tagged = left + w > padL + plotW * TAGS_FROM ? levels.map(Y) : [];
-  const cost = (top: number): number =>
-    sum(under, (candle) => hidden(top, Y(candle.h), Y(candle.l))) +
-    sum(tagged, (y) => (hidden(top, y - TAG, y + TAG) > 0 ? plotW * plotH : 0));
+  const candlesBehind = candles.filter((_, i) => X(i) + slot / 2 > left && X(i) - slot / 2 < left + w);
+  const levelHeights = left + w > padL + plotW * TAGS_FROM ? levels.map(Y) : [];
+  const getCost = (top: number): number =>
+    sum(candlesBehind, (candle) => getCoveredHeight(top, Y(candle.h), Y(candle.l))) +
+    sum(levelHeights, (y) => (getCoveredHeight(top, y - TAG, y + TAG) > 0 ? plotW * plotH : 0));
   let best = { top: padT + TOOLS + MARGIN, cost: Infinity };
   for (let top = best.top; top <= padT + plotH - h - MARGIN; top += MARGIN) {
-    const here = cost(top);
-    if (here < best.cost) best = { top, cost: here };
+    const cost = getCost(top);
+    if (cost < best.cost) best = { top, cost: cost };
   }
   return best.top;
 }
@@ -53,27 +56,31 @@ export function findClearTop({ layout, candles, levels }: KeepVisible, left: num
  * Places the window where the user last moved it. By default it is to the right of the covered width, if there is
  * enough space, and where it covers the fewest candles.
  */
-export function placeWindow(pane: HTMLElement, taken: number, sight: KeepVisible | null): void {
+export function placeWindow(windowElement: HTMLElement, coveredWidth: number, content: KeepVisible | null): void {
   const { x, y } = readWindowState();
-  const [w, h] = room(pane);
-  const left = isFiniteAmount(x) ? x * w : taken > 0 && taken <= w ? taken : 14;
-  const usual = sight ? findClearTop(sight, left, pane.offsetWidth, pane.offsetHeight) : clamp(h, 40, 90);
-  putAt(pane, left, isFiniteAmount(y) ? y * h : usual);
+  const [w, h] = room(windowElement);
+  const left = isFiniteAmount(x) ? x * w : coveredWidth > 0 && coveredWidth <= w ? coveredWidth : 14;
+  const defaultTop = content
+    ? findClearTop(content, left, windowElement.offsetWidth, windowElement.offsetHeight)
+    : clamp(h, 40, 90);
+  putAt(windowElement, left, isFiniteAmount(y) ? y * h : defaultTop);
 }
 
 /** Moves the window with the pointer until the button is released, and stores the new position. */
-export function dragWindow(pane: HTMLElement, head: HTMLElement, down: PointerEvent): void {
-  const [dx, dy] = [pane.offsetLeft - down.clientX, pane.offsetTop - down.clientY];
-  const carried = new AbortController();
-  const { signal } = carried;
+export function dragWindow(windowElement: HTMLElement, head: HTMLElement, down: PointerEvent): void {
+  const [dx, dy] = [windowElement.offsetLeft - down.clientX, windowElement.offsetTop - down.clientY];
+  const drag = new AbortController();
+  const { signal } = drag;
   const end = (): void => {
-    const [w, h] = room(pane);
-    carried.abort();
-    pane.classList.remove('moving');
-    saveWindowState({ x: pane.offsetLeft / Math.max(1, w), y: pane.offsetTop / Math.max(1, h) });
+    const [w, h] = room(windowElement);
+    drag.abort();
+    windowElement.classList.remove('moving');
+    saveWindowState({ x: windowElement.offsetLeft / Math.max(1, w), y: windowElement.offsetTop / Math.max(1, h) });
   };
   head.setPointerCapture(down.pointerId);
-  pane.classList.add('moving');
-  head.addEventListener('pointermove', ({ clientX, clientY }) => putAt(pane, clientX + dx, clientY + dy), { signal });
+  windowElement.classList.add('moving');
+  head.addEventListener('pointermove', ({ clientX, clientY }) => putAt(windowElement, clientX + dx, clientY + dy), {
+    signal,
+  });
   for (const type of ['pointerup', 'pointercancel']) head.addEventListener(type, end, { signal });
 }

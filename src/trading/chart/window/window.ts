@@ -65,7 +65,7 @@ export class TradeWindow {
   }
 
   private listen(): void {
-    const { el, trader } = this;
+    const { el, trader: tradingService } = this;
     const head = requireElement(el, '.tw-head');
     for (const type of KEPT_INSIDE) el.addEventListener(type, (event) => event.stopPropagation(), { passive: true });
     selectOnFocus(el);
@@ -79,9 +79,9 @@ export class TradeWindow {
       twpin: () => this.flipPinned(),
       twmin: () => this.flipMinimised(),
       twaccount: () => this.showAccount(),
-      twfund: () => trader.needFund(),
+      twfund: () => tradingService.needFund(),
       twunit: () => this.nextUnit(),
-      twshare: (share) => this.takeShare(share),
+      twshare: (percent) => this.takeShare(percent),
       twtype: (type) => this.setType(type as OrderType),
       twaim: (field) => this.aim(field as PriceField),
       twside: (side) => this.trade(side as Side),
@@ -89,13 +89,13 @@ export class TradeWindow {
   }
 
   draw(): void {
-    const { el, trader } = this;
-    const { state, account, price } = trader;
+    const { el, trader: tradingService } = this;
+    const { state, account, price } = tradingService;
     if (!state.own && state.qty === '' && price)
-      trader.write('qty', getDefaultAmount(state.unit, trader.createIntendedTrade(price)));
+      tradingService.write('qty', getDefaultAmount(state.unit, tradingService.createIntendedTrade(price)));
     el.classList.toggle('unfunded', !account.funded());
     el.classList.toggle('replay', account.kind === 'replay');
-    renew(el, renderTradeWindow(trader, el.classList.contains('pinned')));
+    renew(el, renderTradeWindow(tradingService, el.classList.contains('pinned')));
     for (const input of el.querySelectorAll('input')) {
       const text = state[input.name as PriceField | 'qty'];
       if (input.value !== text) input.value = text;
@@ -103,16 +103,16 @@ export class TradeWindow {
   }
 
   /** Places the window. `coveredWidth` is the width in pixels at the chart's left that another element covers. */
-  seat(taken = this.taken): void {
-    this.taken = taken;
+  seat(coveredWidth = this.taken): void {
+    this.taken = coveredWidth;
     this.fold();
     const { clientWidth, clientHeight } = this.trader.widget.chart.el;
-    const sight = this.sight();
-    const over = [taken, clientWidth, clientHeight].join();
-    const seesCandles = sight !== null;
+    const content = this.sight();
+    const chartKey = [coveredWidth, clientWidth, clientHeight].join();
+    const hasCandles = content !== null;
     // A placed window doesn't move when the candles change.
-    if (over !== this.seatedOver || seesCandles !== this.sawCandles) placeWindow(this.el, taken, sight);
-    [this.seatedOver, this.sawCandles] = [over, seesCandles];
+    if (chartKey !== this.seatedOver || hasCandles !== this.sawCandles) placeWindow(this.el, coveredWidth, content);
+    [this.seatedOver, this.sawCandles] = [chartKey, hasCandles];
   }
 
   /** Places the window again when the first candles have been loaded. */
@@ -132,8 +132,8 @@ export class TradeWindow {
   private fold(): void {
     const { clientWidth, clientHeight } = this.trader.widget.chart.el;
     const width = clientWidth - this.taken;
-    const cramped = width < ROOMY.w || clientHeight < ROOMY.h || width * clientHeight < ROOMY.area;
-    this.el.classList.toggle('min', typeof this.minimised === 'boolean' ? this.minimised : cramped);
+    const isChartSmall = width < ROOMY.w || clientHeight < ROOMY.h || width * clientHeight < ROOMY.area;
+    this.el.classList.toggle('min', typeof this.minimised === 'boolean' ? this.minimised : isChartSmall);
   }
 
   private resized(): void {
@@ -159,11 +159,11 @@ export class TradeWindow {
   }
 
   private flipPinned(): void {
-    const pin = this.el.classList.toggle('pinned');
-    saveWindowState({ pin });
+    const isPinned = this.el.classList.toggle('pinned');
+    saveWindowState({ pin: isPinned });
     this.draw();
     haptic();
-    toast(pin ? T('Окно закреплено') : T('Окно можно перемещать'));
+    toast(isPinned ? T('Окно закреплено') : T('Окно можно перемещать'));
   }
 
   private flipMinimised(): void {
@@ -179,12 +179,12 @@ export class TradeWindow {
   }
 
   private typed({ name, value }: HTMLInputElement): void {
-    const { trader } = this;
-    const { state } = trader;
+    const { trader: tradingService } = this;
+    const { state } = tradingService;
     state[name as PriceField | 'qty'] = value;
     if (name === 'qty') state.own = true;
-    if (name === 'price' && state.type === 'market' && trader.parseDraftField('price')) state.type = 'limit';
-    trader.show();
+    if (name === 'price' && state.type === 'market' && tradingService.parseDraftField('price')) state.type = 'limit';
+    tradingService.show();
   }
 
   private setUnit(unit: Unit): void {
@@ -195,37 +195,39 @@ export class TradeWindow {
 
   /** Switches to the next unit and converts the amount. */
   private nextUnit(): void {
-    const { trader } = this;
-    const next = NEXT_UNIT[trader.state.unit];
-    const unit = next === 'pct' && trader.account.paidIn() <= 0 ? 'qty' : next;
-    const price = trader.draftPrice();
-    const amount = price ? convertQuantityToUnit(trader.qtyAt(price), unit, trader.createIntendedTrade(price)) : 0;
-    if (amount > 0) trader.write('qty', amount);
+    const { trader: tradingService } = this;
+    const next = NEXT_UNIT[tradingService.state.unit];
+    const unit = next === 'pct' && tradingService.account.paidIn() <= 0 ? 'qty' : next;
+    const price = tradingService.draftPrice();
+    const amount = price
+      ? convertQuantityToUnit(tradingService.qtyAt(price), unit, tradingService.createIntendedTrade(price))
+      : 0;
+    if (amount > 0) tradingService.write('qty', amount);
     this.setUnit(unit);
   }
 
-  private takeShare(share: string): void {
-    const { trader } = this;
-    if (trader.account.paidIn() <= 0) return trader.needFund();
-    Object.assign(trader.state, { qty: share, own: true });
+  private takeShare(percent: string): void {
+    const { trader: tradingService } = this;
+    if (tradingService.account.paidIn() <= 0) return tradingService.needFund();
+    Object.assign(tradingService.state, { qty: percent, own: true });
     this.setUnit('pct');
   }
 
   private setType(type: OrderType): void {
-    const { trader } = this;
-    trader.state.type = type;
-    if (type !== 'market' && !trader.parseDraftField('price') && trader.price)
-      trader.write('price', roundPrice(trader.price));
-    trader.show();
+    const { trader: tradingService } = this;
+    tradingService.state.type = type;
+    if (type !== 'market' && !tradingService.parseDraftField('price') && tradingService.price)
+      tradingService.write('price', roundPrice(tradingService.price));
+    tradingService.show();
   }
 
   private aim(field: PriceField): void {
-    const { trader } = this;
-    const { state } = trader;
+    const { trader: tradingService } = this;
+    const { state } = tradingService;
     if (field === 'price' && state.type === 'market') state.type = 'limit';
     this.pick.start(field === 'price' ? state.type : field, (price) => {
-      trader.write(field, price);
-      trader.show();
+      tradingService.write(field, price);
+      tradingService.show();
     });
   }
 
@@ -235,12 +237,20 @@ export class TradeWindow {
   }
 
   private place(side: Side): void {
-    const { trader } = this;
-    const { type } = trader.state;
-    const price = type === 'market' ? null : trader.parseDraftField('price');
-    if (!trader.place({ side, type, price, tp: trader.parseDraftField('tp'), sl: trader.parseDraftField('sl') }).ok)
+    const { trader: tradingService } = this;
+    const { type } = tradingService.state;
+    const price = type === 'market' ? null : tradingService.parseDraftField('price');
+    if (
+      !tradingService.place({
+        side,
+        type,
+        price,
+        tp: tradingService.parseDraftField('tp'),
+        sl: tradingService.parseDraftField('sl'),
+      }).ok
+    )
       return;
-    Object.assign(trader.state, { tp: '', sl: '' }, type !== 'market' && { price: '', type: 'market' });
-    trader.show();
+    Object.assign(tradingService.state, { tp: '', sl: '' }, type !== 'market' && { price: '', type: 'market' });
+    tradingService.show();
   }
 }

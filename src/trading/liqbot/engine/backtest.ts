@@ -8,7 +8,7 @@ import type { BotSettings, CandleLiquidations, TestFigures, TestResult, TestTrad
 const RUINED = 1;
 
 type Booked = (
-  trip: RoundTrip,
+  roundTrip: RoundTrip,
   trade: Pick<TestTrade, 'exit' | 'why' | 'qty' | 'margin' | 'pnl' | 'fee'>,
   equity: number,
 ) => void;
@@ -16,18 +16,18 @@ type Booked = (
 /**
  * Computes the balance and the statistics of a series of trades. The drawdown counts only the balance after each trade.
  */
-export function settle(trips: readonly RoundTrip[], terms: TradingTerms, booked?: Booked): TestFigures {
+export function settle(roundTrips: readonly RoundTrip[], terms: TradingTerms, onTrade?: Booked): TestFigures {
   const { deposit, size, leverage, fee: rate } = terms;
   let equity = deposit;
   let peak = deposit;
   const sums = { n: 0, wins: 0, longs: 0, liqs: 0, fees: 0, maxDd: 0 };
   const results = { gained: 0, lost: 0 };
-  for (const trip of trips) {
+  for (const roundTrip of roundTrips) {
     if (!(equity > RUINED)) break;
-    const { d, entry } = trip;
-    const ruin = getLiquidationPrice(entry, d, leverage);
-    const liquidated = trip.why === 'liq' || (trip.gapped && d * trip.exit < d * ruin);
-    const exit = liquidated ? ruin : trip.exit;
+    const { d, entry } = roundTrip;
+    const liquidationPrice = getLiquidationPrice(entry, d, leverage);
+    const liquidated = roundTrip.why === 'liq' || (roundTrip.gapped && d * roundTrip.exit < d * liquidationPrice);
+    const exit = liquidated ? liquidationPrice : roundTrip.exit;
     const margin = equity * size;
     const qty = (margin * leverage) / entry;
     const fee = qty * (entry + exit) * rate;
@@ -44,7 +44,7 @@ export function settle(trips: readonly RoundTrip[], terms: TradingTerms, booked?
       sums.wins++;
       results.gained += pnl;
     } else results.lost -= pnl;
-    booked?.(trip, { exit, why: liquidated ? 'liq' : trip.why, qty, margin, pnl, fee }, equity);
+    onTrade?.(roundTrip, { exit, why: liquidated ? 'liq' : roundTrip.why, qty, margin, pnl, fee }, equity);
   }
   const { n, wins, longs } = sums;
   return {
@@ -59,24 +59,24 @@ export function settle(trips: readonly RoundTrip[], terms: TradingTerms, booked?
   };
 }
 
-function holdReturn(pts: readonly Candle[]): number {
-  const [first, last] = [pts[0], pts.at(-1)];
-  return first && last && pts.length > 1 && first.o > 0 ? last.c / first.o - 1 : 0;
+function holdReturn(candles: readonly Candle[]): number {
+  const [first, last] = [candles[0], candles.at(-1)];
+  return first && last && candles.length > 1 && first.o > 0 ? last.c / first.o - 1 : 0;
 }
 
 export function backtest(
-  pts: readonly Candle[],
-  liq: readonly CandleLiquidations[],
+  candles: readonly Candle[],
+  liquidations: readonly CandleLiquidations[],
   settings: Partial<BotSettings>,
 ): TestResult {
   const terms = getTradingTerms(settings);
-  const timeOf = (index: number): number => pts[index]?.t ?? 0;
+  const timeOf = (index: number): number => candles[index]?.t ?? 0;
   const trades: TestTrade[] = [];
   const equity: TestResult['equity'] = [[timeOf(0), terms.deposit]];
-  const trips = simulateRoundTrips(pricesOf(pts), findEntries(pts.length, liq, settings), terms);
-  const figures = settle(trips, terms, ({ d, i0, i1, entry }, trade, after) => {
+  const roundTrips = simulateRoundTrips(pricesOf(candles), findEntries(candles.length, liquidations, settings), terms);
+  const figures = settle(roundTrips, terms, ({ d, i0, i1, entry }, trade, equityAfter) => {
     trades.push({ side: d > 0 ? 'buy' : 'sell', i0, t0: timeOf(i0), entry, i1, t1: timeOf(i1), ...trade });
-    equity.push([timeOf(i1), after]);
+    equity.push([timeOf(i1), equityAfter]);
   });
-  return { trades, equity, stats: { ...figures, hold: holdReturn(pts) } };
+  return { trades, equity, stats: { ...figures, hold: holdReturn(candles) } };
 }

@@ -40,12 +40,12 @@ interface Group {
  * Groups strategies that enter and exit at the same candles and differ only in the size of their positions. Their
  * trades are simulated once.
  */
-function alike(strategies: readonly Strategy[], base: FixedSettings): Iterable<Group> {
+function alike(strategies: readonly Strategy[], fixedSettings: FixedSettings): Iterable<Group> {
   const groups = new Map<string, Group>();
   for (const strategy of strategies) {
-    const { thr, dir, logic, sl, tp, bars, lev } = strategy;
-    const terms = getTradingTerms({ ...base, ...strategy });
-    const rule = `${thr} ${dir} ${logic}`;
+    const { thr: threshold, dir, logic, sl, tp, bars, lev } = strategy;
+    const terms = getTradingTerms({ ...fixedSettings, ...strategy });
+    const rule = `${threshold} ${dir} ${logic}`;
     const name = `${rule} ${isStopBeforeLiquidation(terms) ? sl : `${lev}×`} ${tp} ${bars}`;
     const group = groups.get(name) ?? { rule, members: [] };
     group.members.push({ strategy, terms });
@@ -59,21 +59,21 @@ const fallsLess = (a: Tried, b: Tried): boolean => a.maxDd < b.maxDd || (a.maxDd
 
 /** Tests all strategies and yields the progress after each one. */
 function* search(
-  pts: readonly Candle[],
-  liq: readonly CandleLiquidations[],
-  level: string,
-  base: FixedSettings,
+  candles: readonly Candle[],
+  liquidations: readonly CandleLiquidations[],
+  riskName: string,
+  fixedSettings: FixedSettings,
 ): Generator<[done: number, total: number], OptimizedStrategy> {
-  const risk = parseRiskLevel(level);
-  const strategies = grid(liq, risk, base);
-  const minTrades = clamp(Math.floor(pts.length / 400), 3, 10);
-  const prices = pricesOf(pts);
+  const risk = parseRiskLevel(riskName);
+  const strategies = grid(liquidations, risk, fixedSettings);
+  const minTrades = clamp(Math.floor(candles.length / 400), 3, 10);
+  const prices = pricesOf(candles);
   const tested = new Map<Strategy, TestFigures>();
   let signals = { rule: '', entries: [] as SignalEntry[] };
-  for (const { rule, members } of alike(strategies, base)) {
+  for (const { rule, members } of alike(strategies, fixedSettings)) {
     let trips: RoundTrip[] | null = null;
     for (const { strategy, terms } of members) {
-      if (signals.rule !== rule) signals = { rule, entries: findEntries(pts.length, liq, strategy) };
+      if (signals.rule !== rule) signals = { rule, entries: findEntries(candles.length, liquidations, strategy) };
       trips ??= simulateRoundTrips(prices, signals.entries, terms);
       tested.set(strategy, settle(trips, terms));
       yield [tested.size, strategies.length];
@@ -81,31 +81,37 @@ function* search(
   }
 
   let best: Tried | null = null;
-  let calmest: Tried | null = null;
-  let fits = 0;
+  let safest: Tried | null = null;
+  let fittingCount = 0;
   for (const strategy of strategies) {
     const figures = tested.get(strategy);
     if (!figures || figures.n < minTrades) continue;
     const tried = { ...figures, strategy };
-    if (!calmest || fallsLess(tried, calmest)) calmest = tried;
+    if (!safest || fallsLess(tried, safest)) safest = tried;
     if (tried.maxDd > RISK[risk].maxDd) continue;
-    fits++;
+    fittingCount++;
     if (!best || earnsMore(tried, best)) best = tried;
   }
-  const winner = best ?? calmest;
-  const cfg = winner && { ...base, ...winner.strategy, risk };
-  return { cfg, res: cfg && backtest(pts, liq, cfg), tried: strategies.length, fits, minTrades };
+  const winner = best ?? safest;
+  const cfg = winner && { ...fixedSettings, ...winner.strategy, risk };
+  return {
+    cfg,
+    res: cfg && backtest(candles, liquidations, cfg),
+    tried: strategies.length,
+    fits: fittingCount,
+    minTrades,
+  };
 }
 
-async function inSlices(steps: ReturnType<typeof search>, progress: Progress): Promise<OptimizedStrategy> {
-  for (let began = performance.now(); ;) {
+async function inSlices(steps: ReturnType<typeof search>, onProgress: Progress): Promise<OptimizedStrategy> {
+  for (let startedAt = performance.now(); ;) {
     const step = steps.next();
     if (step.done) return step.value;
     const [done, total] = step.value;
-    if (done < total && performance.now() - began < SLICE_MS) continue;
-    progress(done, total);
+    if (done < total && performance.now() - startedAt < SLICE_MS) continue;
+    onProgress(done, total);
     if (done < total) await pause();
-    began = performance.now();
+    startedAt = performance.now();
   }
 }
 
@@ -114,27 +120,27 @@ async function inSlices(steps: ReturnType<typeof search>, progress: Progress): P
  * thrown by `onProgress` cancels it.
  */
 export function optimize(
-  pts: readonly Candle[],
-  liq: readonly CandleLiquidations[],
+  candles: readonly Candle[],
+  liquidations: readonly CandleLiquidations[],
   risk: string,
-  base: FixedSettings,
+  fixedSettings: FixedSettings,
 ): OptimizedStrategy;
 export function optimize(
-  pts: readonly Candle[],
-  liq: readonly CandleLiquidations[],
+  candles: readonly Candle[],
+  liquidations: readonly CandleLiquidations[],
   risk: string,
-  base: FixedSettings,
-  progress: Progress,
+  fixedSettings: FixedSettings,
+  onProgress: Progress,
 ): Promise<OptimizedStrategy>;
 export function optimize(
-  pts: readonly Candle[],
-  liq: readonly CandleLiquidations[],
+  candles: readonly Candle[],
+  liquidations: readonly CandleLiquidations[],
   risk: string,
-  base: FixedSettings,
-  progress?: Progress,
+  fixedSettings: FixedSettings,
+  onProgress?: Progress,
 ): OptimizedStrategy | Promise<OptimizedStrategy> {
-  const steps = search(pts, liq, risk, base);
-  if (progress) return inSlices(steps, progress);
+  const steps = search(candles, liquidations, risk, fixedSettings);
+  if (onProgress) return inSlices(steps, onProgress);
   for (;;) {
     const step = steps.next();
     if (step.done) return step.value;

@@ -53,18 +53,22 @@ export type FixedSettings = Partial<BotSettings> & { dirFixed?: boolean };
  * Returns every combination of the level's parameters. If two strategies have the same result, the earlier one is
  * preferred.
  */
-export function grid(liq: readonly CandleLiquidations[], risk: string, base: FixedSettings = {}): Strategy[] {
-  const level = RISK[parseRiskLevel(risk)];
-  const thresholds = new Set(getLiquidationQuantiles(liq, level.q).filter((thr) => thr > 0));
-  const directions = base.dirFixed ? [base.dir ?? 'both'] : (['both', 'long', 'short'] as const);
-  const entries: Strategy[] = [];
-  for (const thr of thresholds)
+export function grid(
+  liquidations: readonly CandleLiquidations[],
+  riskName: string,
+  fixedSettings: FixedSettings = {},
+): Strategy[] {
+  const level = RISK[parseRiskLevel(riskName)];
+  const thresholds = new Set(getLiquidationQuantiles(liquidations, level.q).filter((threshold) => threshold > 0));
+  const directions = fixedSettings.dirFixed ? [fixedSettings.dir ?? 'both'] : (['both', 'long', 'short'] as const);
+  const strategies: Strategy[] = [];
+  for (const threshold of thresholds)
     for (const dir of directions)
       for (const logic of ['revert', 'follow'] as const)
         for (const lev of level.lev)
           for (const size of level.size)
             for (const sl of level.sl)
               for (const tp of level.tp)
-                for (const bars of level.bars) entries.push({ thr, dir, logic, lev, size, sl, tp, bars });
-  return entries;
+                for (const bars of level.bars) strategies.push({ thr: threshold, dir, logic, lev, size, sl, tp, bars });
+  return strategies;
 }

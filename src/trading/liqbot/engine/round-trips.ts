@@ -30,17 +30,17 @@ export interface RoundTrip extends SignalEntry {
  */
 export type PriceArrays = Record<'o' | 'h' | 'l' | 'c', Float64Array>;
 
-export function pricesOf(pts: readonly Candle[]): PriceArrays {
+export function pricesOf(candles: readonly Candle[]): PriceArrays {
   const column = (price: keyof PriceArrays): Float64Array => {
-    const values = new Float64Array(pts.length);
-    for (const [index, candle] of pts.entries()) values[index] = candle[price];
+    const values = new Float64Array(candles.length);
+    for (const [index, candle] of candles.entries()) values[index] = candle[price];
     return values;
   };
   return { o: column('o'), h: column('h'), l: column('l'), c: column('c') };
 }
 
-export function getLiquidationPrice(entry: number, d: Direction, leverage: number): number {
-  return entry * (1 - d / leverage + d * MMR);
+export function getLiquidationPrice(entry: number, direction: Direction, leverage: number): number {
+  return entry * (1 - direction / leverage + direction * MMR);
 }
 
 /**
@@ -53,12 +53,12 @@ export function isStopBeforeLiquidation({ stop, leverage }: TradingTerms): boole
 
 export function findEntries(
   count: number,
-  liq: readonly CandleLiquidations[],
+  liquidations: readonly CandleLiquidations[],
   rule: Partial<SignalRule>,
 ): SignalEntry[] {
   const entries: SignalEntry[] = [];
   for (let i0 = 1; i0 < count; i0++) {
-    const side = signal(liq[i0 - 1], rule);
+    const side = signal(liquidations[i0 - 1], rule);
     if (side) entries.push({ i0, d: side === 'buy' ? 1 : -1 });
   }
   return entries;
@@ -68,29 +68,34 @@ export function findEntries(
  * Simulates one position. A candle's open comes first. If the candle reaches both the stop and the target, the loss
  * counts.
  */
-function follow({ o, h, l, c }: PriceArrays, { i0, d }: SignalEntry, terms: TradingTerms, stopped: boolean): RoundTrip {
+function follow(
+  { o, h, l, c }: PriceArrays,
+  { i0, d }: SignalEntry,
+  terms: TradingTerms,
+  usesStop: boolean,
+): RoundTrip {
   const entry = o[i0] || (c[i0] as number);
-  const guard = stopped ? entry * (1 - d * terms.stop) : getLiquidationPrice(entry, d, terms.leverage);
+  const lossExitPrice = usesStop ? entry * (1 - d * terms.stop) : getLiquidationPrice(entry, d, terms.leverage);
   const target = terms.take > 0 ? entry * (1 + d * terms.take) : d * Infinity;
-  const floor = d > 0 ? guard : target;
-  const ceiling = d > 0 ? target : guard;
-  const due = i0 + terms.bars - 1;
-  const last = Math.min(due, o.length - 1);
+  const floor = d > 0 ? lossExitPrice : target;
+  const ceiling = d > 0 ? target : lossExitPrice;
+  const lastAllowedIndex = i0 + terms.bars - 1;
+  const last = Math.min(lastAllowedIndex, o.length - 1);
 
   let i1 = i0;
   while (i1 < last && (l[i1] as number) > floor && (h[i1] as number) < ceiling) i1++;
 
   const open = (i1 > i0 && o[i1]) || entry;
   let exit = c[i1] as number;
-  let why: ExitReason = i1 === due ? 'time' : 'end';
+  let why: ExitReason = i1 === lastAllowedIndex ? 'time' : 'end';
   let gapped = false;
   if (d * open >= d * target) {
     exit = open;
     why = 'tp';
-  } else if (d > 0 ? (l[i1] as number) <= guard : (h[i1] as number) >= guard) {
-    gapped = stopped && d * open < d * guard;
-    exit = gapped ? open : guard;
-    why = stopped ? 'sl' : 'liq';
+  } else if (d > 0 ? (l[i1] as number) <= lossExitPrice : (h[i1] as number) >= lossExitPrice) {
+    gapped = usesStop && d * open < d * lossExitPrice;
+    exit = gapped ? open : lossExitPrice;
+    why = usesStop ? 'sl' : 'liq';
   } else if (d > 0 ? (h[i1] as number) >= target : (l[i1] as number) <= target) {
     exit = target;
     why = 'tp';
@@ -104,14 +109,14 @@ export function simulateRoundTrips(
   entries: readonly SignalEntry[],
   terms: TradingTerms,
 ): RoundTrip[] {
-  const stopped = isStopBeforeLiquidation(terms);
-  const trips: RoundTrip[] = [];
-  let heldThrough = -1;
+  const usesStop = isStopBeforeLiquidation(terms);
+  const roundTrips: RoundTrip[] = [];
+  let lastExitIndex = -1;
   for (const entry of entries) {
-    if (entry.i0 <= heldThrough) continue;
-    const trip = follow(prices, entry, terms, stopped);
-    trips.push(trip);
-    heldThrough = trip.i1;
+    if (entry.i0 <= lastExitIndex) continue;
+    const roundTrip = follow(prices, entry, terms, usesStop);
+    roundTrips.push(roundTrip);
+    lastExitIndex = roundTrip.i1;
   }
-  return trips;
+  return roundTrips;
 }

@@ -6,32 +6,35 @@ import type { CandleLiquidations, Side, SignalRule } from './types';
  * by `dir`.
  */
 export function signal(
-  liquidated: CandleLiquidations | undefined,
-  { thr = 0, dir, logic }: Partial<SignalRule>,
+  candleLiquidations: CandleLiquidations | undefined,
+  { thr: threshold = 0, dir, logic }: Partial<SignalRule>,
 ): Side | null {
-  if (!liquidated || !(thr > 0)) return null;
-  const { l: longs, s: shorts } = liquidated;
-  if (!(longs >= thr || shorts >= thr)) return null;
-  const buys = logic === 'follow' ? longs < shorts : longs >= shorts;
-  if (dir === (buys ? 'short' : 'long')) return null;
-  return buys ? 'buy' : 'sell';
+  if (!candleLiquidations || !(threshold > 0)) return null;
+  const { l: longs, s: shorts } = candleLiquidations;
+  if (!(longs >= threshold || shorts >= threshold)) return null;
+  const isBuy = logic === 'follow' ? longs < shorts : longs >= shorts;
+  if (dir === (isBuy ? 'short' : 'long')) return null;
+  return isBuy ? 'buy' : 'sell';
 }
 
 /**
  * Returns the given quantiles of the liquidated amounts. Candles without liquidations are left out. Returns 0 if there
  * are none.
  */
-export function getLiquidationQuantiles(liq: readonly CandleLiquidations[], shares: readonly number[]): number[] {
-  const all = new Float64Array(liq.length);
+export function getLiquidationQuantiles(
+  liquidations: readonly CandleLiquidations[],
+  quantiles: readonly number[],
+): number[] {
+  const all = new Float64Array(liquidations.length);
   let count = 0;
-  for (const one of liq) {
-    const usd = one ? Math.max(one.l, one.s) : 0;
+  for (const entry of liquidations) {
+    const usd = entry ? Math.max(entry.l, entry.s) : 0;
     if (usd > 0) all[count++] = usd;
   }
   const sizes = all.subarray(0, count).toSorted();
-  return shares.map((q) => sizes[Math.min(count - 1, Math.floor(q * count))] ?? 0);
+  return quantiles.map((quantile) => sizes[Math.min(count - 1, Math.floor(quantile * count))] ?? 0);
 }
 
-export function quantile(liq: readonly CandleLiquidations[], q: number): number {
-  return getLiquidationQuantiles(liq, [q])[0] ?? 0;
+export function quantile(liquidations: readonly CandleLiquidations[], q: number): number {
+  return getLiquidationQuantiles(liquidations, [q])[0] ?? 0;
 }

@@ -13,7 +13,7 @@ export interface TradingTerms {
   fee: number;
 }
 
-const fraction = (perCent = 0): number => Math.max(0, perCent || 0) / 100;
+const fraction = (percent = 0): number => Math.max(0, percent || 0) / 100;
 
 export function getTradingTerms({ dep = 0, lev, size, sl, tp, bars, fee }: Partial<BotSettings>): TradingTerms {
   return {

@@ -21,13 +21,13 @@ const FILTERS: readonly (readonly [label: string, holds: (trade: TestTrade) => b
   ['Убыточные', ({ pnl }) => pnl <= 0],
 ];
 
-function entry(trade: TestTrade, number: number, after: number | undefined): Markup {
+function entry(trade: TestTrade, number: number, balanceAfter: number | undefined): Markup {
   const { pnl, margin } = trade;
   const facts = [
     [T('Вход · {t}', { t: formatTradeTime(trade.t0) }), fmtPrice(trade.entry)],
     [T('Выход · {t}', { t: formatTradeTime(trade.t1) }), fmtPrice(trade.exit)],
     [T('Комиссия'), formatDollars(trade.fee)],
-    [T('Депозит после'), formatDollars(after ?? NaN)],
+    [T('Депозит после'), formatDollars(balanceAfter ?? NaN)],
   ].map(([label, value]) => html`<div><dt>${label}</dt><dd class="num">${value}</dd></div>`);
   const result = signed(`${formatDollars(pnl, true)}${margin > 0 ? ` · ${pct(pnl / margin, 1)}` : ''}`);
   return html`<li><p><span class="num">#${number}</span><b>${getTradeDirection(trade)}</b><span>${T(EXIT_REASONS[trade.why])}</span>${result}</p><dl>${facts}</dl></li>`;
@@ -40,7 +40,7 @@ export function allTrades({ trades, equity }: TestResult): void {
   const { body } = openSheet({ title: `${T('Сделки бота')} · ${trades.length}`, cls: 'lb-all', body: html`` });
   const draw = (): void => {
     const filters = FILTERS.map(
-      ([label, holds], index) => [index, `${T(label)} · ${trades.filter(holds).length}`] as const,
+      ([label, isIncluded], index) => [index, `${T(label)} · ${trades.filter(isIncluded).length}`] as const,
     );
     const found = [...trades.entries()].filter(([, trade]) => FILTERS[filter]?.[1](trade));
     const listed = (newestFirst ? found.toReversed() : found)
@@ -65,8 +65,8 @@ export function allTrades({ trades, equity }: TestResult): void {
       [newestFirst, page] = [!newestFirst, 0];
       draw();
     },
-    page: (to) => {
-      page = Number(to);
+    page: (newPage) => {
+      page = Number(newPage);
       draw();
       body.scrollTo(0, 0);
     },

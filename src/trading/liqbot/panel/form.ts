@@ -53,16 +53,16 @@ const DAYS = [
 ] as const;
 
 /** Stores the value of a form field. Returns false and changes nothing if the value is invalid. */
-export function readBotField({ name, value }: HTMLInputElement | HTMLSelectElement, cfg: BotSettings): boolean {
+export function readBotField({ name, value }: HTMLInputElement | HTMLSelectElement, settings: BotSettings): boolean {
   if (name === 'from' || name === 'to') {
-    cfg[name] = isCalendarDay(value) ? value : '';
+    settings[name] = isCalendarDay(value) ? value : '';
     return true;
   }
   const key = NUMERIC_SETTINGS.find((one) => one === name);
-  const none = value.trim() === '' && (key === 'sl' || key === 'tp' || key === 'thr');
-  const amount = none ? 0 : parseAmount(parseNum(value));
+  const isEmptyAllowed = value.trim() === '' && (key === 'sl' || key === 'tp' || key === 'thr');
+  const amount = isEmptyAllowed ? 0 : parseAmount(parseNum(value));
   if (!key || Number.isNaN(amount) || (key === 'dep' && amount === 0)) return false;
-  cfg[key] = amount;
+  settings[key] = amount;
   return true;
 }
 
@@ -85,8 +85,8 @@ function pickText({ picked }: LiquidationBot): MarkupPart {
     '{l}: проверено {n} вариантов, подходит {f}. Лучший — {r} за период, просадка {d}, сделок {k}.',
     values,
   );
-  const none = T('В рамки просадки уровня не уложился ни один — взят вариант с самой малой просадкой.');
-  return html`<p class="lb-picked">${text} ${fits === 0 && html`<span class="neg">${none}</span>`}</p>`;
+  const noneFitsNote = T('В рамки просадки уровня не уложился ни один — взят вариант с самой малой просадкой.');
+  return html`<p class="lb-picked">${text} ${fits === 0 && html`<span class="neg">${noneFitsNote}</span>`}</p>`;
 }
 
 function autoPick(bot: LiquidationBot, { risk }: BotSettings): Markup {
@@ -103,20 +103,20 @@ function autoPick(bot: LiquidationBot, { risk }: BotSettings): Markup {
 
 const orNone = (value: number): string => (value ? formatForInput(value) : '');
 
-function numbers(cfg: BotSettings): Markup {
-  const options = [...new Set([...LEVS, cfg.lev])].map(
-    (lev) => html`<option value="${lev}" ${lev === cfg.lev && html`selected`}>${lev}×</option>`,
+function numbers(settings: BotSettings): Markup {
+  const options = [...new Set([...LEVS, settings.lev])].map(
+    (lev) => html`<option value="${lev}" ${lev === settings.lev && html`selected`}>${lev}×</option>`,
   );
   const leverage = html`<div class="in"><select name="lev" aria-label="${T('Плечо')}">${options}</select>${icon('chevD')}</div>`;
   const fields = [
-    renderNumberField('dep', T('Депозит'), formatForInput(cfg.dep, 0), '$'),
+    renderNumberField('dep', T('Депозит'), formatForInput(settings.dep, 0), '$'),
     field(T('Плечо'), leverage),
-    renderNumberField('size', T('Позиция от депозита'), formatForInput(cfg.size), '%'),
-    renderNumberField('thr', T('Сигнал: ликвидаций в свече от'), orNone(Math.round(cfg.thr)), '$'),
-    renderNumberField('sl', T('Стоп-лосс'), orNone(cfg.sl), '%', T('нет')),
-    renderNumberField('tp', T('Тейк-профит'), orNone(cfg.tp), '%', T('нет')),
-    renderNumberField('bars', T('Выход через, свечей'), formatForInput(cfg.bars)),
-    renderNumberField('fee', T('Комиссия'), formatForInput(cfg.fee), '%'),
+    renderNumberField('size', T('Позиция от депозита'), formatForInput(settings.size), '%'),
+    renderNumberField('thr', T('Сигнал: ликвидаций в свече от'), orNone(Math.round(settings.thr)), '$'),
+    renderNumberField('sl', T('Стоп-лосс'), orNone(settings.sl), '%', T('нет')),
+    renderNumberField('tp', T('Тейк-профит'), orNone(settings.tp), '%', T('нет')),
+    renderNumberField('bars', T('Выход через, свечей'), formatForInput(settings.bars)),
+    renderNumberField('fee', T('Комиссия'), formatForInput(settings.fee), '%'),
   ];
   return html`<div class="two">${fields}</div>`;
 }
@@ -130,19 +130,19 @@ function period({ days, from, to }: BotSettings): Markup {
 }
 
 function actions({ sim, live, busy, res }: LiquidationBot, mode: BotMode): Markup {
-  const waits = busy !== '';
+  const isBusy = busy !== '';
   const stop = (action: string): Markup => button(action, T('Остановить бота'), 'danger');
   const main = {
-    test: button('run', T('Запустить тест'), 'primary', waits),
-    sim: sim ? stop('simstop') : button('sim', T('Запустить в симуляторе'), 'primary', waits),
-    demo: live ? stop('livestop') : button('live', T('Запустить бота'), 'primary', waits),
+    test: button('run', T('Запустить тест'), 'primary', isBusy),
+    sim: sim ? stop('simstop') : button('sim', T('Запустить в симуляторе'), 'primary', isBusy),
+    demo: live ? stop('livestop') : button('live', T('Запустить бота'), 'primary', isBusy),
   };
   const clear = res && button('clear', T('Убрать сделки с графика'), 'plain sm');
   return html`<div class="bot-actions">${main[mode]}</div><div class="bot-actions lb-clear">${clear}</div>`;
 }
 
-export function running(text: string, deaf = false): Markup {
-  return html`<p class="lb-status" role="status"><i class="dot ${deaf ? 'net-off' : 'net-on'}"></i><span>${text}</span></p>`;
+export function running(text: string, hasNoData = false): Markup {
+  return html`<p class="lb-status" role="status"><i class="dot ${hasNoData ? 'net-off' : 'net-on'}"></i><span>${text}</span></p>`;
 }
 
 function status({ busy, err, live, sim, log }: LiquidationBot): Markup {

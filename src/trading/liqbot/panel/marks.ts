@@ -9,12 +9,12 @@ import { fmtPrice } from '../../../foundation/text/numbers';
 
 const MARGIN = 4;
 
-export function marks({ chart, state, replay }: AssetChart, res: ShownTestResult | null): Markup {
+export function marks({ chart, state, replay }: AssetChart, result: ShownTestResult | null): Markup {
   const { layout } = chart;
-  if (!layout || res?.tf !== state.tf || replay) return html``;
+  if (!layout || result?.tf !== state.tf || replay) return html``;
   const { padL, padT, plotW, plotH } = layout;
   const points = chart.points();
-  const drawn = res.trades.map((trade) => {
+  const tradeShapes = result.trades.map((trade) => {
     const [i0, i1] = [findIndexAtTime(points, trade.t0), findIndexAtTime(points, trade.t1)];
     if (i0 < 0 || layout.X(i1) < padL - MARGIN || layout.X(i0) > padL + plotW + MARGIN) return null;
     const from = [layout.X(i0), layout.Y(trade.entry)].map(Math.round).join(' ');
@@ -24,5 +24,5 @@ export function marks({ chart, state, replay }: AssetChart, res: ShownTestResult
     const exit = html`<circle cx="${x}" cy="${y}" r="3.5"><title>${fmtPrice(trade.exit)} · ${formatDollars(trade.pnl, true)}</title></circle>`;
     return html`<g class="${trade.pnl > 0 ? 'pos' : 'neg'}"><path class="lb-way" d="M${from}L${x} ${y}"/>${entry}${exit}</g>`;
   });
-  return html`<svg style="left:${padL}px;top:${padT}px" width="${plotW}" height="${plotH}" viewBox="${padL} ${padT} ${plotW} ${plotH}">${drawn}</svg>`;
+  return html`<svg style="left:${padL}px;top:${padT}px" width="${plotW}" height="${plotH}" viewBox="${padL} ${padT} ${plotW} ${plotH}">${tradeShapes}</svg>`;
 }

@@ -20,21 +20,33 @@ export interface PanelPosition {
  * Returns a position beside or below the trading window if the panel fits there, or else the default one, which may
  * cover the window.
  */
-export function choosePanelPosition(chart: Box, trading: Box | null, width: number, least: number): PanelPosition {
+export function choosePanelPosition(
+  chart: Box,
+  tradingWindow: Box | null,
+  width: number,
+  minHeight: number,
+): PanelPosition {
   const bottom = chart.bottom - GAP;
-  const from = (x: number, y: number): PanelPosition => ({ x, y, h: bottom - y });
-  const top = clamp(bottom - least, chart.top + GAP, chart.top + USUAL.y);
-  const usual = from(chart.left + USUAL.x, top);
-  if (!trading) return usual;
-  const beside = [usual, from(trading.right + GAP, top), from(trading.left - GAP - width, top)];
-  const free = [...beside, from(usual.x, trading.bottom + GAP)].find(
+  const createPosition = (x: number, y: number): PanelPosition => ({ x, y, h: bottom - y });
+  const top = clamp(bottom - minHeight, chart.top + GAP, chart.top + USUAL.y);
+  const defaultPosition = createPosition(chart.left + USUAL.x, top);
+  if (!tradingWindow) return defaultPosition;
+  const positions = [
+    defaultPosition,
+    createPosition(tradingWindow.right + GAP, top),
+    createPosition(tradingWindow.left - GAP - width, top),
+  ];
+  const freePosition = [...positions, createPosition(defaultPosition.x, tradingWindow.bottom + GAP)].find(
     ({ x, y, h }) =>
-      h >= least &&
+      h >= minHeight &&
       x >= chart.left &&
       x + width <= chart.right &&
-      (x >= trading.right || x + width <= trading.left || y >= trading.bottom || y + least <= trading.top),
+      (x >= tradingWindow.right ||
+        x + width <= tradingWindow.left ||
+        y >= tradingWindow.bottom ||
+        y + minHeight <= tradingWindow.top),
   );
-  return free ?? usual;
+  return freePosition ?? defaultPosition;
 }
 
 export class PanelPlacement {
@@ -68,8 +80,13 @@ export class PanelPlacement {
   /** Returns an element's rectangle in the coordinates of the chart's host element. */
   private boxOf(element: Element): Box {
     const { left, top } = this.widget.host.getBoundingClientRect();
-    const own = element.getBoundingClientRect();
-    return { left: own.left - left, top: own.top - top, right: own.right - left, bottom: own.bottom - top };
+    const userPosition = element.getBoundingClientRect();
+    return {
+      left: userPosition.left - left,
+      top: userPosition.top - top,
+      right: userPosition.right - left,
+      bottom: userPosition.bottom - top,
+    };
   }
 
   /**
@@ -84,20 +101,20 @@ export class PanelPlacement {
   }
 
   measure(): void {
-    const { box, own, widget } = this;
+    const { box, own: userPosition, widget } = this;
     const chart = this.boxOf(widget.chart.el);
     // A removed chart has no size. In a sheet the panel is beside the chart, not over it.
-    if (chart.right <= chart.left || (!own && widget.host.closest('.sheet'))) return;
-    const least = box.classList.contains('min') ? HEAD : LEAST;
+    if (chart.right <= chart.left || (!userPosition && widget.host.closest('.sheet'))) return;
+    const minHeight = box.classList.contains('min') ? HEAD : LEAST;
     // The trading window makes space for the panel, unless the user moved the panel.
-    widget.ct?.seat(own ? 0 : USUAL.x + box.offsetWidth + GAP);
-    const trading = widget.chart.el.querySelector('.tw');
-    const spot = own
-      ? { ...own, y: clamp(own.y, 0, Math.max(0, chart.bottom - GAP - least)) }
-      : choosePanelPosition(chart, trading && this.boxOf(trading), box.offsetWidth, least);
-    box.style.setProperty('--x', `${spot.x}px`);
-    box.style.setProperty('--y', `${spot.y}px`);
-    box.style.setProperty('--h', `${chart.bottom - GAP - spot.y}px`);
+    widget.ct?.seat(userPosition ? 0 : USUAL.x + box.offsetWidth + GAP);
+    const tradingWindow = widget.chart.el.querySelector('.tw');
+    const position = userPosition
+      ? { ...userPosition, y: clamp(userPosition.y, 0, Math.max(0, chart.bottom - GAP - minHeight)) }
+      : choosePanelPosition(chart, tradingWindow && this.boxOf(tradingWindow), box.offsetWidth, minHeight);
+    box.style.setProperty('--x', `${position.x}px`);
+    box.style.setProperty('--y', `${position.y}px`);
+    box.style.setProperty('--h', `${chart.bottom - GAP - position.y}px`);
     this.cover();
     this.onMeasured();
   }
@@ -106,23 +123,23 @@ export class PanelPlacement {
   private dragByHead(host: HTMLElement): void {
     const { box } = this;
     const { signal } = this.life;
-    let grip: { x: number; y: number } | null = null;
+    let dragStart: { x: number; y: number } | null = null;
     const press = ({ target, button, pointerId, clientX, clientY }: PointerEvent): void => {
       if (button !== 0 || !(target instanceof Element) || !target.closest('.lb-head') || target.closest('button'))
         return;
-      grip = { x: clientX - box.offsetLeft, y: clientY - box.offsetTop };
+      dragStart = { x: clientX - box.offsetLeft, y: clientY - box.offsetTop };
       box.setPointerCapture(pointerId);
     };
     const move = ({ clientX, clientY }: PointerEvent): void => {
-      if (!grip) return;
+      if (!dragStart) return;
       this.own = {
-        x: clamp(clientX - grip.x, 0, host.clientWidth - box.offsetWidth),
-        y: clamp(clientY - grip.y, 0, host.clientHeight - HEAD),
+        x: clamp(clientX - dragStart.x, 0, host.clientWidth - box.offsetWidth),
+        y: clamp(clientY - dragStart.y, 0, host.clientHeight - HEAD),
       };
       this.measure();
     };
     box.addEventListener('pointerdown', press, { signal });
     box.addEventListener('pointermove', move, { signal });
-    box.addEventListener('lostpointercapture', () => (grip = null), { signal });
+    box.addEventListener('lostpointercapture', () => (dragStart = null), { signal });
   }
 }

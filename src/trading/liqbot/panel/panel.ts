@@ -98,9 +98,9 @@ export class Panel {
     return html`<header class="lb-head">${icon('bot')}<h2 class="ell">${this.title()}</h2><span class="badge">${tf}</span>${buttons}</header>`;
   }
 
-  draw(settled?: EventTarget): void {
+  draw(committedField?: EventTarget): void {
     const body = this.min ? this.bot.live && running(T('Бот работает'), this.bot.live.hasNoData) : form(this.bot);
-    drawForm(this.el, html`${!this.narrow && this.head()}<div class="lb-body">${body}</div>`, settled);
+    drawForm(this.el, html`${!this.narrow && this.head()}<div class="lb-body">${body}</div>`, committedField);
     fitAll(this.el);
     this.place?.cover();
   }
@@ -127,20 +127,20 @@ export class Panel {
   }
 
   /** Stores changed settings. Invalid values are replaced by defaults when the settings are read next. */
-  private set(changes: Partial<Record<keyof BotSettings, string | number>>, staysPicked = false): void {
+  private set(changes: Partial<Record<keyof BotSettings, string | number>>, keepsOptimization = false): void {
     Object.assign(settings(), changes);
-    if (staysPicked) save();
+    if (keepsOptimization) save();
     else this.edited();
     this.draw();
   }
 
   /** Starts a test or a bot, and scrolls to the result, which is below the form. */
-  private async start(work: () => Promise<void>, brings = '.lb-state'): Promise<void> {
+  private async start(startAction: () => Promise<void>, resultSelector = '.lb-state'): Promise<void> {
     this.read();
-    const done = work();
+    const done = startAction();
     $('.lb-state', this.el)?.scrollIntoView({ block: 'nearest' });
     await done;
-    $(this.bot.err ? '.lb-state' : brings, this.el)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    $(this.bot.err ? '.lb-state' : resultSelector, this.el)?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
   }
 
   /** Closes the sheet after the start, because the user picks the replay's first candle on the chart under it. */
@@ -180,9 +180,9 @@ export class Panel {
       lblogic: (logic) => this.set({ logic }),
       lbdays: (days) => {
         const { from, to } = settings();
-        const own = days === '0' && { from: from || addDays(dayNow(), -7), to: to || dayNow() };
+        const customDates = days === '0' && { from: from || addDays(dayNow(), -7), to: to || dayNow() };
         this.bot.hist = null;
-        this.set({ days: Number(days), ...own }, true);
+        this.set({ days: Number(days), ...customDates }, true);
       },
       lbtf: (tf) => {
         this.bot.hist = null;
@@ -193,8 +193,8 @@ export class Panel {
   }
 
   private async close(): Promise<void> {
-    const loss = this.bot.loss();
-    if (!loss || (await askToConfirm(this.title(), loss, T('Остановить бота'), true))) this.destroy();
+    const warning = this.bot.loss();
+    if (!warning || (await askToConfirm(this.title(), warning, T('Остановить бота'), true))) this.destroy();
   }
 
   destroy(): void {

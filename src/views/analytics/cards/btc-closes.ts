@@ -29,27 +29,27 @@ function stored(): Map<Day, number> {
   return new Map(entries.filter((entry): entry is [Day, number] => typeof entry[1] === 'number'));
 }
 
-function addArchived(known: Map<Day, number>): void {
+function addArchived(closesByDay: Map<Day, number>): void {
   try {
     for (const [t, , , , close] of candles.rows(candles.instrument('mexc', PAIR).key, '1D')) {
-      known.set(isoDate(new Date(t + 12 * HOUR)), close);
+      closesByDay.set(isoDate(new Date(t + 12 * HOUR)), close);
     }
   } catch {
     // The candle storage can't be read. The closing prices that are already known are used.
   }
 }
 
-async function load(known: Map<Day, number>, from: Day, onLoaded: () => void): Promise<void> {
+async function load(closesByDay: Map<Day, number>, firstDay: Day, onLoaded: () => void): Promise<void> {
   loading = true;
-  const start = dayStartMs(addDays(from, -SLACK));
-  const days = await ex.klinesRange(PAIR, '1D', start, Date.now() + 1).catch(() => null);
+  const start = dayStartMs(addDays(firstDay, -SLACK));
+  const fetchedCandles = await ex.klinesRange(PAIR, '1D', start, Date.now() + 1).catch(() => null);
   loading = false;
-  if (!days) return;
-  answered.add(from);
-  const before = known.size;
-  for (const { t, c } of days) known.set(new Date(t).toISOString().slice(0, 10), c);
-  if (known.size === before) return;
-  store.saveAux(FILE, Object.fromEntries(known));
+  if (!fetchedCandles) return;
+  answered.add(firstDay);
+  const countBefore = closesByDay.size;
+  for (const { t, c } of fetchedCandles) closesByDay.set(new Date(t).toISOString().slice(0, 10), c);
+  if (closesByDay.size === countBefore) return;
+  store.saveAux(FILE, Object.fromEntries(closesByDay));
   onLoaded();
 }
 
@@ -57,11 +57,11 @@ async function load(known: Map<Day, number>, from: Day, onLoaded: () => void): P
  * Returns the closing prices that are known now. If they begin too late for `firstDay`, more are fetched, and
  * `onLoaded` is called when days were added.
  */
-export function btcCloses(needFrom: Day | undefined, onLoaded: () => void): ReadonlyMap<Day, number> {
-  const known = (closes ??= stored());
-  addArchived(known);
-  if (!needFrom || loading || answered.has(needFrom)) return known;
-  const early = addDays(needFrom, SLACK);
-  if (![...known.keys()].some((day) => day <= early)) void load(known, needFrom, onLoaded);
-  return known;
+export function btcCloses(firstDay: Day | undefined, onLoaded: () => void): ReadonlyMap<Day, number> {
+  const closesByDay = (closes ??= stored());
+  addArchived(closesByDay);
+  if (!firstDay || loading || answered.has(firstDay)) return closesByDay;
+  const latestStart = addDays(firstDay, SLACK);
+  if (![...closesByDay.keys()].some((day) => day <= latestStart)) void load(closesByDay, firstDay, onLoaded);
+  return closesByDay;
 }

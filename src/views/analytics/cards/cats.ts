@@ -41,7 +41,7 @@ interface Mode {
   /** The setting that stores which lines are selected. */
   key: 'catsShown' | 'assetsShown';
   words: Record<'title' | 'current' | 'all' | 'now' | 'past' | 'mark', string>;
-  lines(all: readonly DayView[], now: DayView | null): AvailableLines;
+  lines(dayViews: readonly DayView[], currentView: DayView | null): AvailableLines;
   look(name: string): Look;
   worth(view: DayView, name: string): number | undefined;
 }
@@ -56,7 +56,7 @@ const CATEGORIES: Mode = {
     past: 'Прошлые категории',
     mark: 'прошлая',
   },
-  lines: (all, now) => listCategoryLines(all, now?.cats),
+  lines: (dayViews, currentView) => listCategoryLines(dayViews, currentView?.cats),
   look: (name) => ({ name: T(name), label: T(name), color: sanitizeColor(engine.catColor(name)), width: 1.8 }),
   worth: (view, name) => view.cats?.[name],
 };
@@ -71,9 +71,9 @@ const ASSETS: Mode = {
     past: 'Прошлые активы',
     mark: 'прошлый',
   },
-  lines(all, now) {
+  lines(dayViews, currentView) {
     const ids = engine.get()?.assets.flatMap((asset) => (engine.isStable(asset) ? [] : asset.id));
-    return listAssetLines(all, now?.a, ids ?? []);
+    return listAssetLines(dayViews, currentView?.a, ids ?? []);
   },
   look(id) {
     const asset = engine.asset(id);
@@ -91,30 +91,30 @@ function catsMode(): Mode {
   return categoriesOn() && getAnalyticsSetting('catsMode') !== 'assets' ? CATEGORIES : ASSETS;
 }
 
-function catSeries({ all, live }: AnalyticsData): AvailableLines & { mode: Mode; shown: string[] } {
+function catSeries({ all: dayViews, live }: AnalyticsData): AvailableLines & { mode: Mode; shown: string[] } {
   const mode = catsMode();
-  const set = mode.lines(all, live ?? engine.lastClosed());
-  return { ...set, mode, shown: selectVisibleLines(set, getListSetting(mode.key)) };
+  const availableLines = mode.lines(dayViews, live ?? engine.lastClosed());
+  return { ...availableLines, mode, shown: selectVisibleLines(availableLines, getListSetting(mode.key)) };
 }
 
-function catFilter(context: AnalyticsData, rebuild: () => void): void {
-  const { mode, current, past, shown } = catSeries(context);
-  const { words } = mode;
-  const ticks = (keys: readonly string[]) => keys.map((key) => ({ key, ...mode.look(getLineName(key)) }));
+function catFilter(data: AnalyticsData, rebuild: () => void): void {
+  const { mode, current, past, shown } = catSeries(data);
+  const { words: phrases } = mode;
+  const createOptions = (keys: readonly string[]) => keys.map((key) => ({ key, ...mode.look(getLineName(key)) }));
   openCardFilter({
     title: 'Что показать на графике',
     presets: [
-      [words.current, current],
-      [words.all, [...current, ...past]],
+      [phrases.current, current],
+      [phrases.all, [...current, ...past]],
       ['Снять всё', []],
     ],
     sections: [
-      { title: words.now, ticks: ticks(current) },
-      { title: words.past, ticks: ticks(past), mark: words.mark },
+      { title: phrases.now, ticks: createOptions(current) },
+      { title: phrases.past, ticks: createOptions(past), mark: phrases.mark },
     ],
     ticked: shown,
-    apply(ticked) {
-      saveAnalyticsSetting(mode.key, [...ticked]);
+    apply(selectedKeys) {
+      saveAnalyticsSetting(mode.key, [...selectedKeys]);
       rebuild();
     },
   });
@@ -131,48 +131,49 @@ interface Drawn {
 /**
  * Prepares the lines in small steps, because the first access to a closed day's assets computes them, which takes long.
  */
-function* linesOf(context: AnalyticsData): Generator<unknown, Drawn> {
-  const { all, cur } = context;
-  for (const view of all) yield catsMode().worth(view, '');
-  const { mode, shown, current, past } = catSeries(context);
-  const days = all.map((view) => ({ view, t: dayStartMs(view.d), rate: conv(1, view, cur) }));
+function* linesOf(data: AnalyticsData): Generator<unknown, Drawn> {
+  const { all: dayViews, cur: currency } = data;
+  for (const view of dayViews) yield catsMode().worth(view, '');
+  const { mode, shown, current, past } = catSeries(data);
+  const days = dayViews.map((view) => ({ view, t: dayStartMs(view.d), rate: conv(1, view, currency) }));
   const lines: Line[] = [];
   // The points are created line by line, so that the points of one line lie together in memory and are drawn much
   // faster.
   for (const name of shown.map(getLineName)) {
     yield;
     const points = days.map(({ view, t, rate }): DayPoint => {
-      const usd = mode.worth(view, name);
-      return { d: view.d, t, v: usd === undefined || rate === null ? null : usd * rate };
+      const dollars = mode.worth(view, name);
+      return { d: view.d, t, v: dollars === undefined || rate === null ? null : dollars * rate };
     });
     lines.push({ ...mode.look(name), points });
   }
   return { lines, cleared: shown.length === 0 && current.length + past.length > 0 };
 }
 
-function summary(lines: readonly Line[], { period, cur }: CardContext): Markup | false {
+function summary(lines: readonly Line[], { period, cur: currency }: CardContext): Markup | false {
   const rows = lines.flatMap((line) => {
     const change = ends(line.points, period.from, period.to);
-    return change ? renderChangeRow(line, change, fmtCur(cur)) : [];
+    return change ? renderChangeRow(line, change, fmtCur(currency)) : [];
   });
-  const open = getAnalyticsSetting('catsSumOpen') === true && html`open`;
+  const openAttribute = getAnalyticsSetting('catsSumOpen') === true && html`open`;
   return (
     rows.length > 0 &&
-    html`<details class="an-fold" ${open}><summary class="link">${T('За период')}${icon('chevD')}</summary>
+    html`<details class="an-fold" ${openAttribute}><summary class="link">${T('За период')}${icon('chevD')}</summary>
       ${renderScrollList(rows)}</details>`
   );
 }
 
 function rememberFold(body: HTMLElement): void {
-  const fold = $<HTMLDetailsElement>('.an-fold', body);
-  fold?.addEventListener('toggle', () => {
-    if (fold.open !== (getAnalyticsSetting('catsSumOpen') === true)) saveAnalyticsSetting('catsSumOpen', fold.open);
+  const details = $<HTMLDetailsElement>('.an-fold', body);
+  details?.addEventListener('toggle', () => {
+    if (details.open !== (getAnalyticsSetting('catsSumOpen') === true))
+      saveAnalyticsSetting('catsSumOpen', details.open);
   });
 }
 
 function showAlone(title: string, data: ChartData<Value>, view: ViewOptions): void {
-  fullscreenChart(title, (box) => {
-    const chart = create(box.appendChild(document.createElement('div')), { kind: 'lines', fullscreen: true });
+  fullscreenChart(title, (container) => {
+    const chart = create(container.appendChild(document.createElement('div')), { kind: 'lines', fullscreen: true });
     chart.set(data, view);
     return { redraw: () => chart.draw(), destroy: () => chart.destroy() };
   });
@@ -184,26 +185,34 @@ export const cats: AnalyticsCard<Drawn> = {
   fullscreen: true,
   filter: catFilter,
   prepare: linesOf,
-  build(place, { lines, cleared }) {
+  build(cardContext, { lines, cleared: isNothingSelected }) {
     const mode = catsMode();
-    const tf = cardTf(place.id);
+    const timeframe = cardTf(cardContext.id);
     const modes = [
       ['cats', T('Категории')],
       ['assets', T('Активы')],
     ] as const;
     const modeBar = categoriesOn() && seg(modes, mode === ASSETS ? 'assets' : 'cats', 'choice');
-    const content = cleared
+    const content = isNothingSelected
       ? renderEmptyNote('Ничего не выбрано — откройте фильтр.')
-      : html`${PLOT_PLACEHOLDER}${summary(lines, place)}`;
-    setInnerHtml(place.body, html`${renderControls(tfBar(tf), modeBar, periodDrop(place.period))}${content}`);
-    bindSettingButtons(place, 'catsMode', haptic);
-    rememberFold(place.body);
+      : html`${PLOT_PLACEHOLDER}${summary(lines, cardContext)}`;
+    setInnerHtml(
+      cardContext.body,
+      html`${renderControls(tfBar(timeframe), modeBar, periodDrop(cardContext.period))}${content}`,
+    );
+    bindSettingButtons(cardContext, 'catsMode', haptic);
+    rememberFold(cardContext.body);
 
-    const fmt = fmtCur(place.cur);
-    const series = lines.map(({ name, color, width, points }) => ({ name, color, width, points: byTf(points, tf) }));
-    const data = withTimeframe(tf, { series, fmt: (value) => fmt(value) });
-    const view = viewFor(place.period);
-    const chart = cleared ? null : plot(place, data, view);
+    const formatAmount = fmtCur(cardContext.cur);
+    const series = lines.map(({ name, color, width, points }) => ({
+      name,
+      color,
+      width,
+      points: byTf(points, timeframe),
+    }));
+    const data = withTimeframe(timeframe, { series, fmt: (value) => formatAmount(value) });
+    const view = viewFor(cardContext.period);
+    const chart = isNothingSelected ? null : plot(cardContext, data, view);
     return { redraw: () => chart?.draw(), fullscreen: () => showAlone(T(mode.words.title), data, view) };
   },
 };

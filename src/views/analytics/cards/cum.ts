@@ -33,24 +33,29 @@ export const cum: AnalyticsCard = {
   id: 'cum',
   title: () => 'Накопленная доходность и BTC',
   help: HELP,
-  build(place) {
-    const { all, cur, period } = place;
-    const rows = calculateGrowth(all, cur, btcCloses(all[0]?.d, place.rebuild));
-    const own = {
+  build(cardContext) {
+    const { all: dayViews, cur: currency, period } = cardContext;
+    const rows = calculateGrowth(dayViews, currency, btcCloses(dayViews[0]?.d, cardContext.rebuild));
+    const portfolioLine = {
       name: T('Портфель'),
       color: ownColour(),
       area: true,
       points: createGrowthLine(rows, 'index', period.from),
     };
-    const bitcoin = { name: 'Bitcoin', color: BITCOIN, width: 1.6, points: createGrowthLine(rows, 'btc', period.from) };
-    const series: ChartLineSeries[] = cur === 'BTC' ? [own] : [own, bitcoin];
+    const bitcoinLine = {
+      name: 'Bitcoin',
+      color: BITCOIN,
+      width: 1.6,
+      points: createGrowthLine(rows, 'btc', period.from),
+    };
+    const series: ChartLineSeries[] = currency === 'BTC' ? [portfolioLine] : [portfolioLine, bitcoinLine];
 
-    setInnerHtml(place.body, html`${renderControls(periodBar(period))}${PLOT_PLACEHOLDER}`);
+    setInnerHtml(cardContext.body, html`${renderControls(periodBar(period))}${PLOT_PLACEHOLDER}`);
     const data = withTimeframe('D', { series, mode: 'pct', zero: true, fmt: (value) => pct(value) });
-    const chart = plot(place, data, viewFor(period));
+    const chart = plot(cardContext, data, viewFor(period));
     return {
       redraw() {
-        own.color = ownColour();
+        portfolioLine.color = ownColour();
         chart.draw();
       },
     };

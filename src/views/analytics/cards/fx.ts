@@ -29,29 +29,33 @@ function offeredCurrencies(): string[] {
 export const fx: AnalyticsCard = {
   id: 'fx',
   title: () => 'Курс валюты: продажа и покупка',
-  build(place) {
-    const { period, all } = place;
+  build(cardContext) {
+    const { period, all: dayViews } = cardContext;
     const offered = offeredCurrencies();
-    const cur = findOfferedCode(offered, getAnalyticsSetting('anFxCur')) ?? offered[0] ?? 'RUB';
-    const tf = cardTf(place.id);
-    const fmt = createRateFormatter(cur);
+    const currency = findOfferedCode(offered, getAnalyticsSetting('anFxCur')) ?? offered[0] ?? 'RUB';
+    const timeframe = cardTf(cardContext.id);
+    const formatAmount = createRateFormatter(currency);
     const lines = SIDES.map(({ phrase, color, rateOf }) => {
-      const points = all.map((view) => createDayPoint(view.d, rateOf(view, cur)));
+      const points = dayViews.map((view) => createDayPoint(view.d, rateOf(view, currency)));
       return { name: T(phrase), color, points, change: ends(points, period.from, period.to) };
     });
 
     const pairs = offered.map((code) => [code, `USD/${code}`] as const);
-    const pair = pairs.length > 1 ? seg(pairs, cur, 'choice') : html`<span class="an-pair">USD/${cur}</span>`;
-    const rows = lines.map((line) => line.change && renderChangeRow(line, line.change, fmt));
+    const pair = pairs.length > 1 ? seg(pairs, currency, 'choice') : html`<span class="an-pair">USD/${currency}</span>`;
+    const rows = lines.map((line) => line.change && renderChangeRow(line, line.change, formatAmount));
     const summary = lines[0]?.change && html`<div class="rows an-list">${rows}</div>`;
     setInnerHtml(
-      place.body,
-      html`${renderControls(tfBar(tf), pair, periodDrop(period))}${SHORT_PLOT_PLACEHOLDER}${summary}`,
+      cardContext.body,
+      html`${renderControls(tfBar(timeframe), pair, periodDrop(period))}${SHORT_PLOT_PLACEHOLDER}${summary}`,
     );
-    bindSettingButtons(place, 'anFxCur', haptic);
+    bindSettingButtons(cardContext, 'anFxCur', haptic);
 
-    const series = lines.map(({ name, color, points }) => ({ name, color, points: byTf(points, tf) }));
-    const chart = plot(place, withTimeframe(tf, { series, fmt: (value) => fmt(value) }), viewFor(period));
+    const series = lines.map(({ name, color, points }) => ({ name, color, points: byTf(points, timeframe) }));
+    const chart = plot(
+      cardContext,
+      withTimeframe(timeframe, { series, fmt: (value) => formatAmount(value) }),
+      viewFor(period),
+    );
     return { redraw: () => chart.draw() };
   },
 };

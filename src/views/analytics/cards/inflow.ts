@@ -39,16 +39,20 @@ const PER_PAGE = 8;
 /** The selected page of the list. It stays the same when the user leaves the screen and returns. */
 let wantedPage = 0;
 
-function bucketRow({ b, inn, out }: InflowBucket, tf: AnalyticsTimeframe, fmt: AmountFormatter): Markup {
-  const both = html`${inn > 0 && renderSignedFigure(fmt(inn, true))}${inn > 0 && out < 0 && ' · '}${out < 0 && renderSignedFigure(fmt(out))}`;
-  const net = html`<b>${renderSignedFigure(fmt(inn + out, true))}</b>`;
-  return html`<button type="button" class="row an-row" data-bucket="${b}">${renderRowContent(bucketLabel(b, tf), both, net)}</button>`;
+function bucketRow(
+  { b, inn, out }: InflowBucket,
+  timeframe: AnalyticsTimeframe,
+  formatAmount: AmountFormatter,
+): Markup {
+  const parts = html`${inn > 0 && renderSignedFigure(formatAmount(inn, true))}${inn > 0 && out < 0 && ' · '}${out < 0 && renderSignedFigure(formatAmount(out))}`;
+  const net = html`<b>${renderSignedFigure(formatAmount(inn + out, true))}</b>`;
+  return html`<button type="button" class="row an-row" data-bucket="${b}">${renderRowContent(bucketLabel(b, timeframe), parts, net)}</button>`;
 }
 
-function list(buckets: readonly InflowBucket[], tf: AnalyticsTimeframe, fmt: AmountFormatter): Markup {
+function list(buckets: readonly InflowBucket[], timeframe: AnalyticsTimeframe, formatAmount: AmountFormatter): Markup {
   if (buckets.length === 0) return renderEmptyNote('За период денег извне не поступало.');
-  const { page, pages, shown } = getListPage(buckets.toReversed(), wantedPage, PER_PAGE);
-  const rows = shown.map((bucket) => bucketRow(bucket, tf, fmt));
+  const { page, pages, shown: visibleBuckets } = getListPage(buckets.toReversed(), wantedPage, PER_PAGE);
+  const rows = visibleBuckets.map((bucket) => bucketRow(bucket, timeframe, formatAmount));
   return html`<div class="rows an-list">${rows}</div>${pagerHtml(page, pages, buckets.length, PER_PAGE)}`;
 }
 
@@ -56,40 +60,40 @@ export const inflow: AnalyticsCard = {
   id: 'inflow',
   title: () => 'Приток денежных средств',
   help: HELP,
-  build(place) {
-    const { period, all, rebuild } = place;
-    const tf = findOfferedCode(OFFERED, getAnalyticsSetting('inflowTf')) ?? 'M';
-    const cur = cardCur(place.id);
-    const fmt = fmtCur(cur);
-    const counting: InflowConversion = { all, cur, convert: conv, ratesThen: dayView };
-    const buckets = sumInflowByBucket(counting, engine.flowItems(null, null), period, tf);
-    const came = sum(buckets, ({ inn }) => inn);
-    const went = sum(buckets, ({ out }) => out);
+  build(cardContext) {
+    const { period, all: dayViews, rebuild } = cardContext;
+    const timeframe = findOfferedCode(OFFERED, getAnalyticsSetting('inflowTf')) ?? 'M';
+    const currency = cardCur(cardContext.id);
+    const formatAmount = fmtCur(currency);
+    const conversion: InflowConversion = { all: dayViews, cur: currency, convert: conv, ratesThen: dayView };
+    const buckets = sumInflowByBucket(conversion, engine.flowItems(null, null), period, timeframe);
+    const deposited = sum(buckets, ({ inn }) => inn);
+    const withdrawn = sum(buckets, ({ out }) => out);
 
     const totals = cells([
-      [T('Пришло'), html`<span class="pos">+${fmt(came)}</span>`],
-      [T('Выведено'), renderSignedFigure(fmt(went))],
+      [T('Пришло'), html`<span class="pos">+${formatAmount(deposited)}</span>`],
+      [T('Выведено'), renderSignedFigure(formatAmount(withdrawn))],
     ]);
-    const choices = renderControls(tfBar(tf, 'choice', OFFERED), periodDrop(period));
+    const controls = renderControls(tfBar(timeframe, 'choice', OFFERED), periodDrop(period));
     // Without an exchange rate the totals are unknown, not zero, so they are left out.
-    const counted = conv(1, null, cur) !== null && html`${totals}${list(buckets, tf, fmt)}`;
-    setInnerHtml(place.body, html`${choices}${SHORT_PLOT_PLACEHOLDER}${counted}`);
-    bindSettingButtons(place, 'inflowTf', () => (wantedPage = 0));
-    handleButtonClicks(place.body, place.signal, {
-      bucket: (bucket) => inflowSheet(bucket, { ...counting, tf, period, changed: rebuild }),
+    const totalsAndList = conv(1, null, currency) !== null && html`${totals}${list(buckets, timeframe, formatAmount)}`;
+    setInnerHtml(cardContext.body, html`${controls}${SHORT_PLOT_PLACEHOLDER}${totalsAndList}`);
+    bindSettingButtons(cardContext, 'inflowTf', () => (wantedPage = 0));
+    handleButtonClicks(cardContext.body, cardContext.signal, {
+      bucket: (bucket) => inflowSheet(bucket, { ...conversion, tf: timeframe, period, changed: rebuild }),
       page(index) {
         wantedPage = Number(index);
         rebuild();
       },
     });
 
-    const chart = createBucketChart(place, {
+    const chart = createBucketChart(cardContext, {
       buckets,
-      tf,
-      fmt,
+      tf: timeframe,
+      fmt: formatAmount,
       label: T('Приток'),
       sumOf: ({ inn, out }) => inn + out,
-      whole: { caption: T('Приток за период'), sum: came + went },
+      whole: { caption: T('Приток за период'), sum: deposited + withdrawn },
     });
     return { redraw: () => chart.draw() };
   },

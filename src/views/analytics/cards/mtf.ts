@@ -88,11 +88,11 @@ function cell(change: number | null | undefined, span: MtfCode): Markup {
   return html`<td class="${getSignClass(text)} ${Math.abs(change) >= STRONG[span] && 'strong'}">${text}</td>`;
 }
 
-function instrumentRow(inst: Instrument, spans: readonly MtfCode[]): Markup {
-  const { p, ch } = candles.analyze(inst);
-  const price = isTradingView(inst) ? num(p, Math.abs(p ?? 0) >= 10 ? 2 : 4) : fmtPrice(p);
-  const cells = spans.map((span) => cell(ch[span], span));
-  return html`<tr data-inst="${inst.key}"><td><button type="button"><b class="ell">${nameOf(inst)}</b><small>${price}</small></button></td>${cells}</tr>`;
+function instrumentRow(instrument: Instrument, spans: readonly MtfCode[]): Markup {
+  const { p, ch: changes } = candles.analyze(instrument);
+  const price = isTradingView(instrument) ? num(p, Math.abs(p ?? 0) >= 10 ? 2 : 4) : fmtPrice(p);
+  const cells = spans.map((span) => cell(changes[span], span));
+  return html`<tr data-inst="${instrument.key}"><td><button type="button"><b class="ell">${nameOf(instrument)}</b><small>${price}</small></button></td>${cells}</tr>`;
 }
 
 function offered(): Instrument[] {
@@ -108,47 +108,51 @@ function rows(spans: readonly MtfCode[]): Markup {
   const shown = offered().filter(({ key }) => !hidden.includes(key));
   const held = shown.filter(({ assetId }) => assetId).toSorted((a, b) => worth(b) - worth(a));
   const quotes = shown.filter(({ assetId }) => !assetId);
-  const across = (phrase: string): Markup =>
+  const renderHeadingRow = (phrase: string): Markup =>
     html`<tr class="across"><td colspan="${spans.length + 1}"><span>${T(phrase)}</span></td></tr>`;
-  const each = (list: readonly Instrument[]): Markup[] => list.map((inst) => instrumentRow(inst, spans));
-  return html`${held.length > 0 ? each(held) : across('Нет активов с ценой на бирже')}${quotes.length > 0 && across('Котировки')}${each(quotes)}`;
+  const renderInstruments = (list: readonly Instrument[]): Markup[] =>
+    list.map((instrument) => instrumentRow(instrument, spans));
+  return html`${held.length > 0 ? renderInstruments(held) : renderHeadingRow('Нет активов с ценой на бирже')}${quotes.length > 0 && renderHeadingRow('Котировки')}${renderInstruments(quotes)}`;
 }
 
-function mtfProgress(line: HTMLElement): void {
+function mtfProgress(progressLine: HTMLElement): void {
   const { progress } = candles;
-  line.hidden = !progress;
+  progressLine.hidden = !progress;
   if (!progress) return;
-  setText(line, T('загрузка истории {p}%', { p: Math.round((progress.done / Math.max(1, progress.total)) * 100) }));
+  setText(
+    progressLine,
+    T('загрузка истории {p}%', { p: Math.round((progress.done / Math.max(1, progress.total)) * 100) }),
+  );
 }
 
 function openRow({ target }: Event): void {
   const key = (target as Element).closest('tr')?.dataset['inst'];
-  const { assetId, quote = -1 } = candles.instruments().find((inst) => inst.key === key) ?? {};
+  const { assetId, quote = -1 } = candles.instruments().find((instrument) => instrument.key === key) ?? {};
   const item = app.quoteList()[quote];
   if (assetId) forms.assetDetail(assetId);
   else if (item) vc.quoteSheet(item);
 }
 
 function mtfFilter(_: AnalyticsData, rebuild: () => void): void {
-  const listed = offered();
-  const keys = listed.map(({ key }) => key);
+  const instruments = offered();
+  const keys = instruments.map(({ key }) => key);
   const hidden = getListSetting('mtfHidden') ?? [];
-  const spans = SPANS.map((key) => ({ key, label: `${tfLabel(key)} · ${T(TF_NAMES[key])}` }));
-  const ticks = listed.map((inst) => ({
-    key: inst.key,
-    label: inst.assetId ? nameOf(inst) : `${nameOf(inst)} · ${T('котировка')}`,
+  const spanOptions = SPANS.map((key) => ({ key, label: `${tfLabel(key)} · ${T(TF_NAMES[key])}` }));
+  const instrumentOptions = instruments.map((instrument) => ({
+    key: instrument.key,
+    label: instrument.assetId ? nameOf(instrument) : `${nameOf(instrument)} · ${T('котировка')}`,
   }));
   openCardFilter({
     title: 'Фильтр таблицы',
     sections: [
-      { title: 'Таймфреймы', ticks: spans, grid: true },
-      { title: 'Активы и котировки', ticks },
+      { title: 'Таймфреймы', ticks: spanOptions, grid: true },
+      { title: 'Активы и котировки', ticks: instrumentOptions },
     ],
     ticked: [...columns(), ...keys.filter((key) => !hidden.includes(key))],
-    apply(ticked) {
-      const left = keys.filter((key) => !ticked.has(key));
-      saveAnalyticsSetting('mtfTfs', [...orUsual(SPANS.filter((code) => ticked.has(code)))]);
-      saveAnalyticsSetting('mtfHidden', left);
+    apply(selectedKeys) {
+      const hiddenKeys = keys.filter((key) => !selectedKeys.has(key));
+      saveAnalyticsSetting('mtfTfs', [...orUsual(SPANS.filter((code) => selectedKeys.has(code)))]);
+      saveAnalyticsSetting('mtfHidden', hiddenKeys);
       rebuild();
     },
   });
@@ -164,33 +168,33 @@ export const mtf: AnalyticsCard = {
    * Reads one instrument's candles in each step, because they are loaded from the device's storage at the first access.
    */
   *prepare() {
-    for (const inst of candles.instruments()) yield candles.analyze(inst);
+    for (const instrument of candles.instruments()) yield candles.analyze(instrument);
   },
   build({ body, signal }) {
     const spans = columns();
-    const heads = spans.map((span) => html`<th>${tfLabel(span)}</th>`);
+    const headerCells = spans.map((span) => html`<th>${tfLabel(span)}</th>`);
     setInnerHtml(
       body,
       html`<p class="hint an-sync" hidden></p><div class="an-table" tabindex="0"><table class="tbl num">
-        <thead><tr><th>${T('Актив')}</th>${heads}</tr></thead><tbody></tbody></table></div>`,
+        <thead><tr><th>${T('Актив')}</th>${headerCells}</tr></thead><tbody></tbody></table></div>`,
     );
-    const [line, table] = [requireElement(body, '.an-sync'), requireElement(body, 'tbody')];
-    let filledAt = 0;
-    const mtfFill = (): void => {
-      filledAt = Date.now();
+    const [progressLine, table] = [requireElement(body, '.an-sync'), requireElement(body, 'tbody')];
+    let refreshedAt = 0;
+    const refreshTable = (): void => {
+      refreshedAt = Date.now();
       renew(table, rows(spans));
-      mtfProgress(line);
+      mtfProgress(progressLine);
     };
-    mtfFill();
+    refreshTable();
     const frame = requireElement(body, '.an-table');
     frame.addEventListener('scroll', () => frame.classList.toggle('moved', frame.scrollLeft > 0), { passive: true });
     table.addEventListener('click', openRow);
-    signal.addEventListener('abort', QZ.on('candles', mtfFill));
-    const unwatch = QZ.on('candles:progress', () => mtfProgress(line));
-    signal.addEventListener('abort', unwatch);
+    signal.addEventListener('abort', QZ.on('candles', refreshTable));
+    const unsubscribe = QZ.on('candles:progress', () => mtfProgress(progressLine));
+    signal.addEventListener('abort', unsubscribe);
     return {
       live() {
-        if (isOlderThan(filledAt, FILL_EVERY)) mtfFill();
+        if (isOlderThan(refreshedAt, FILL_EVERY)) refreshTable();
       },
     };
   },

@@ -31,56 +31,56 @@ function quoted(asset: Asset): boolean {
 
 function moves({ live }: AnalyticsData): Move[] {
   const hidden = getListSetting('perfHidden') ?? [];
-  const found = Object.entries(engine.qtyNow()).flatMap(([id, units]) => {
+  const changes = Object.entries(engine.qtyNow()).flatMap(([id, units]) => {
     const asset = engine.asset(id);
     if (!asset || !quoted(asset) || units <= UNIT_EPSILON || hidden.includes(id)) return [];
-    const avg = engine.avgPrice(id) ?? 0;
-    const p = state.prices[id]?.p || live?.a[id]?.p || 0;
-    return avg > 0 && p > 0 ? { asset, avg, p, ch: p / avg - 1 } : [];
+    const purchasePrice = engine.avgPrice(id) ?? 0;
+    const price = state.prices[id]?.p || live?.a[id]?.p || 0;
+    return purchasePrice > 0 && price > 0 ? { asset, avg: purchasePrice, p: price, ch: price / purchasePrice - 1 } : [];
   });
-  return found.toSorted((a, b) => b.ch - a.ch);
+  return changes.toSorted((a, b) => b.ch - a.ch);
 }
 
 function dollars(price: number): string {
   return formatMoney(price, 'USD', { dec: priceDec(price) });
 }
 
-function moveRow({ asset, avg, p, ch }: Move, scale: number): Markup {
-  const prices = { a: dollars(avg), p: dollars(p) };
-  const width = ((Math.abs(ch) / scale) * 50).toFixed(2);
+function moveRow({ asset, avg: purchasePrice, p: price, ch: change }: Move, maxChange: number): Markup {
+  const prices = { a: dollars(purchasePrice), p: dollars(price) };
+  const width = ((Math.abs(change) / maxChange) * 50).toFixed(2);
   return html`<div class="an-move" title="${T('Средняя цена покупки {a} · сейчас {p}', prices)}">
     <span><b class="ell">${asset.ticker}</b><small class="ell">${prices.a} → ${prices.p}</small></span>
-    <span class="an-track"><i class="${ch < 0 ? 'neg' : 'pos'}" style="width:${width}%"></i></span>${renderSignedFigure(pct(ch))}</div>`;
+    <span class="an-track"><i class="${change < 0 ? 'neg' : 'pos'}" style="width:${width}%"></i></span>${renderSignedFigure(pct(change))}</div>`;
 }
 
-function content(context: AnalyticsData): Markup {
-  const rows = moves(context);
-  const scale = Math.max(0.0001, ...rows.map(({ ch }) => Math.abs(ch)));
-  const list = html`<div class="an-moves" style="--n:${rows.length}">${rows.map((move) => moveRow(move, scale))}</div>`;
+function content(data: AnalyticsData): Markup {
+  const rows = moves(data);
+  const maxChange = Math.max(0.0001, ...rows.map(({ ch: change }) => Math.abs(change)));
+  const list = html`<div class="an-moves" style="--n:${rows.length}">${rows.map((change) => moveRow(change, maxChange))}</div>`;
   return html`<p class="hint">${T('С покупки: цена сейчас к средней цене покупки')}</p>
     ${rows.length > 0 ? list : renderEmptyNote('В портфеле нет активов с ценой покупки')}`;
 }
 
 function perfFilter(_: AnalyticsData, rebuild: () => void): void {
   const assets = engine.activeAssets().filter(quoted);
-  const listed = assets.map(({ id }) => id);
+  const activeIds = assets.map(({ id }) => id);
   const hidden = getListSetting('perfHidden') ?? [];
   // Hidden assets that are archived have no row in this sheet. They stay hidden until the user selects all.
-  const known = [...new Set([...listed, ...hidden])];
+  const selectableIds = [...new Set([...activeIds, ...hidden])];
   openCardFilter({
     title: 'Какие активы показать',
     presets: [
-      ['Все', known],
+      ['Все', selectableIds],
       ['Снять всё', []],
     ],
     sections: [
       { ticks: assets.map((asset) => ({ key: asset.id, label: getAssetLabel(asset), color: getAssetColor(asset) })) },
     ],
     empty: 'Нет активов с котировкой',
-    ticked: listed.filter((id) => !hidden.includes(id)),
-    apply(ticked) {
-      const left = known.filter((id) => !ticked.has(id));
-      saveAnalyticsSetting('perfHidden', left);
+    ticked: activeIds.filter((id) => !hidden.includes(id)),
+    apply(selectedIds) {
+      const hiddenIds = selectableIds.filter((id) => !selectedIds.has(id));
+      saveAnalyticsSetting('perfHidden', hiddenIds);
       rebuild();
     },
   });
@@ -90,9 +90,9 @@ export const perf: AnalyticsCard = {
   id: 'perf',
   title: () => 'Изменение цен активов',
   filter: perfFilter,
-  build(place) {
-    const refresh = (context: AnalyticsData): unknown => renew(place.body, content(context));
-    refresh(place);
+  build(cardContext) {
+    const refresh = (data: AnalyticsData): unknown => renew(cardContext.body, content(data));
+    refresh(cardContext);
     return { refresh };
   },
 };

@@ -45,41 +45,41 @@ export const pnl: AnalyticsCard = {
   id: 'pnl',
   title: () => 'Доходность',
   help: HELP,
-  build(place) {
-    const { period } = place;
-    const tf = findOfferedCode(TFS, getAnalyticsSetting('pnlTf')) ?? 'D';
-    const cur = cardCur(place.id);
-    const fmt = fmtCur(cur);
-    const views = place.all.filter(({ d }) => within(period, d));
-    const buckets = calculateIncomeByBucket(views, tf, cur);
-    const whole = engine.stats(period.from, period.to, place.live, cur);
-    const retOfBucket = (bucket: IncomeBucket): number =>
-      engine.mwr(bucket.views, cur).mwr ?? calculateChainedReturn(bucket, cur);
+  build(cardContext) {
+    const { period } = cardContext;
+    const timeframe = findOfferedCode(TFS, getAnalyticsSetting('pnlTf')) ?? 'D';
+    const currency = cardCur(cardContext.id);
+    const formatAmount = fmtCur(currency);
+    const views = cardContext.all.filter(({ d }) => within(period, d));
+    const buckets = calculateIncomeByBucket(views, timeframe, currency);
+    const periodStats = engine.stats(period.from, period.to, cardContext.live, currency);
+    const getBucketReturn = (bucket: IncomeBucket): number =>
+      engine.mwr(bucket.views, currency).mwr ?? calculateChainedReturn(bucket, currency);
 
-    const bucketRow = (bucket: IncomeBucket): Markup => {
-      const days = getPartialBucketRange(bucket, tf, period)?.map((day) => fmtDate(day, 'num'));
-      const title = html`<span>${bucketLabel(bucket.b, tf)}${days && html`<small class="hint"> · <span class="num">${days.join('–')}</span></small>`}</span>`;
-      return row(title, null, renderAmountAndReturn(fmt(bucket.pnl, true), retOfBucket(bucket)));
+    const renderBucketRow = (bucket: IncomeBucket): Markup => {
+      const days = getPartialBucketRange(bucket, timeframe, period)?.map((day) => fmtDate(day, 'num'));
+      const title = html`<span>${bucketLabel(bucket.b, timeframe)}${days && html`<small class="hint"> · <span class="num">${days.join('–')}</span></small>`}</span>`;
+      return row(title, null, renderAmountAndReturn(formatAmount(bucket.pnl, true), getBucketReturn(bucket)));
     };
-    const listed = tf !== 'D' && buckets.length > 0;
-    const list = listed && renderScrollList(buckets.toReversed().map(bucketRow));
+    const hasList = timeframe !== 'D' && buckets.length > 0;
+    const list = hasList && renderScrollList(buckets.toReversed().map(renderBucketRow));
     setInnerHtml(
-      place.body,
-      html`${renderControls(tfBar(tf, 'choice'), periodBar(period))}${PLOT_PLACEHOLDER}${whole && daysNote(whole)}${list}`,
+      cardContext.body,
+      html`${renderControls(tfBar(timeframe, 'choice'), periodBar(period))}${PLOT_PLACEHOLDER}${periodStats && daysNote(periodStats)}${list}`,
     );
-    bindSettingButtons(place, 'pnlTf');
+    bindSettingButtons(cardContext, 'pnlTf');
 
-    const chart = createBucketChart(place, {
+    const chart = createBucketChart(cardContext, {
       buckets,
-      tf,
-      fmt,
+      tf: timeframe,
+      fmt: formatAmount,
       label: T('Доход'),
       sumOf: (bucket) => bucket.pnl,
-      beside: (bucket) => renderSignedFigure(pct(retOfBucket(bucket))),
+      beside: (bucket) => renderSignedFigure(pct(getBucketReturn(bucket))),
       whole: {
         caption: T('Доход за период'),
-        sum: whole?.pnl ?? null,
-        beside: whole && renderSignedFigure(pct(retOf(whole))),
+        sum: periodStats?.pnl ?? null,
+        beside: periodStats && renderSignedFigure(pct(retOf(periodStats))),
       },
     });
     return { redraw: () => chart.draw() };

@@ -42,25 +42,25 @@ const HELP: HelpParagraphs = [
 ];
 const LISTED = 12;
 
-function whole(amount: number | null, cur: string, sign = false): string {
-  return formatMoney(amount, cur, { dec: 0, sign });
+function whole(amount: number | null, currency: string, sign = false): string {
+  return formatMoney(amount, currency, { dec: 0, sign });
 }
 
 /** Formats a gain, or a dash if today's exchange rate is unknown, because every deposit would look like a loss then. */
-function gain(amount: number, { fx, cur }: FiatDeposits): string {
-  return whole(fx > 0 ? amount : null, cur, true);
+function gain(amount: number, { fx, cur: currency }: FiatDeposits): string {
+  return whole(fx > 0 ? amount : null, currency, true);
 }
 
-function sums(of: FiatDeposits): Markup {
-  const { cur, fx } = of;
-  const total = gain(of.total, of);
-  const share = fx > 0 && of.pct !== null && ` · ${pct(of.pct, 1)}`;
+function sums(deposits: FiatDeposits): Markup {
+  const { cur: currency, fx } = deposits;
+  const total = gain(deposits.total, deposits);
+  const share = fx > 0 && deposits.pct !== null && ` · ${pct(deposits.pct, 1)}`;
   return cells([
-    [T('Внесено'), whole(of.rub, cur)],
-    [T('Получено'), formatMoney(of.usd0, 'USD')],
-    [T('Средний курс покупки'), createRateFormatter(cur)(of.avgRate)],
-    [T('Курс сейчас'), createRateFormatter(cur)(fx || null)],
-    [T('Стоимость сейчас'), whole(fx > 0 ? of.rubNow : null, cur)],
+    [T('Внесено'), whole(deposits.rub, currency)],
+    [T('Получено'), formatMoney(deposits.usd0, 'USD')],
+    [T('Средний курс покупки'), createRateFormatter(currency)(deposits.avgRate)],
+    [T('Курс сейчас'), createRateFormatter(currency)(fx || null)],
+    [T('Стоимость сейчас'), whole(fx > 0 ? deposits.rubNow : null, currency)],
     [T('Переоценка'), html`<span class="${getSignClass(total)}">${total}${share}</span>`],
   ]);
 }
@@ -69,54 +69,60 @@ function line(phrase: string, amount: MarkupPart): Markup {
   return html`<div><dt>${T(phrase)}</dt><dd class="num">${amount}</dd></div>`;
 }
 
-function reasons(of: FiatDeposits): Markup {
-  return html`<dl class="an-lines">${line('По курсу доллара', renderSignedFigure(gain(of.fxPart, of)))}
-    ${Math.abs(of.pricePart) >= 0.5 && line('По цене монет', renderSignedFigure(gain(of.pricePart, of)))}
-    ${of.fee > 0 && line('Комиссии (входят в сумму)', whole(of.fee, of.cur))}</dl>`;
+function reasons(deposits: FiatDeposits): Markup {
+  return html`<dl class="an-lines">${line('По курсу доллара', renderSignedFigure(gain(deposits.fxPart, deposits)))}
+    ${Math.abs(deposits.pricePart) >= 0.5 && line('По цене монет', renderSignedFigure(gain(deposits.pricePart, deposits)))}
+    ${deposits.fee > 0 && line('Комиссии (входят в сумму)', whole(deposits.fee, deposits.cur))}</dl>`;
 }
 
-function depositRow({ op, a, rub: paid, fee, rate, total }: DepositRow, of: FiatDeposits): Markup {
-  const { cur } = of;
-  const words = [
+function depositRow({ op, a, rub: paidAmount, fee, rate, total }: DepositRow, deposits: FiatDeposits): Markup {
+  const { cur: currency } = deposits;
+  const details = [
     fmtDate(op.d, 'short'),
-    T('курс {k}', { k: createRateFormatter(cur)(op.rubRate ?? 0) }),
-    fee > 0 && T('комиссия {v}', { v: whole(fee, cur) }),
-    rate !== null && T('доллар по {k}', { k: createRateFormatter(cur)(rate) }),
+    T('курс {k}', { k: createRateFormatter(currency)(op.rubRate ?? 0) }),
+    fee > 0 && T('комиссия {v}', { v: whole(fee, currency) }),
+    rate !== null && T('доллар по {k}', { k: createRateFormatter(currency)(rate) }),
   ];
-  const title = `${whole(paid, cur)} → ${fmtQty(op.qty)} ${a?.ticker ?? op.asset}`;
-  return row(title, words.filter(Boolean).join(' · '), html`<b>${renderSignedFigure(gain(total, of))}</b>`);
+  const title = `${whole(paidAmount, currency)} → ${fmtQty(op.qty)} ${a?.ticker ?? op.asset}`;
+  return row(title, details.filter(Boolean).join(' · '), html`<b>${renderSignedFigure(gain(total, deposits))}</b>`);
 }
 
 export const rub: AnalyticsCard = {
   id: 'rub',
   title: () =>
-    depCurs().every((cur) => cur === 'RUB') ? 'Рублёвые пополнения и переоценка' : 'Пополнения в валюте и переоценка',
+    depCurs().every((currency) => currency === 'RUB')
+      ? 'Рублёвые пополнения и переоценка'
+      : 'Пополнения в валюте и переоценка',
   help: HELP,
   hasContent: () => depCurs().length > 0,
-  build(place) {
+  build(cardContext) {
     const offered = depCurs();
-    const cur = findOfferedCode(offered, getAnalyticsSetting('anDepCur')) ?? offered[0] ?? 'RUB';
-    const deposits = rubDeposits(cur);
+    const currency = findOfferedCode(offered, getAnalyticsSetting('anDepCur')) ?? offered[0] ?? 'RUB';
+    const deposits = rubDeposits(currency);
     if (deposits.n === 0) {
-      setInnerHtml(place.body, renderEmptyNote('Пополнений в рублях пока нет.'));
+      setInnerHtml(cardContext.body, renderEmptyNote('Пополнений в рублях пока нет.'));
       return {};
     }
-    const points = calculateRevaluation(place.all, deposits.rows, cur, deposits.fx);
-    const drawn = points.length > 1;
-    const currencies = offered.map((code) => [code, `${curSym(code)} ${code}`] as const);
-    const rows = deposits.rows.slice(0, LISTED).map((one) => depositRow(one, deposits));
+    const points = calculateRevaluation(cardContext.all, deposits.rows, currency, deposits.fx);
+    const hasChart = points.length > 1;
+    const currencyButtons = offered.map((code) => [code, `${curSym(code)} ${code}`] as const);
+    const rows = deposits.rows.slice(0, LISTED).map((deposit) => depositRow(deposit, deposits));
     setInnerHtml(
-      place.body,
-      html`${offered.length > 1 && renderControls(seg(currencies, cur, 'choice'))}${sums(deposits)}${reasons(deposits)}
-        ${drawn && SHORT_PLOT_PLACEHOLDER}${renderScrollList(rows)}`,
+      cardContext.body,
+      html`${offered.length > 1 && renderControls(seg(currencyButtons, currency, 'choice'))}${sums(deposits)}${reasons(deposits)}
+        ${hasChart && SHORT_PLOT_PLACEHOLDER}${renderScrollList(rows)}`,
     );
-    bindSettingButtons(place, 'anDepCur', haptic);
-    if (!drawn) return {};
+    bindSettingButtons(cardContext, 'anDepCur', haptic);
+    if (!hasChart) return {};
 
     const series = [{ name: T('Переоценка по курсу доллара'), color: '#F5C451', width: 1.8, points }];
-    const chart = plot(place, withTimeframe('D', { series, zero: true, fmt: (value) => whole(value, cur) }), {
-      fitAll: true,
-    });
+    const chart = plot(
+      cardContext,
+      withTimeframe('D', { series, zero: true, fmt: (value) => whole(value, currency) }),
+      {
+        fitAll: true,
+      },
+    );
     return { redraw: () => chart.draw() };
   },
 };

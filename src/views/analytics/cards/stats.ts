@@ -33,19 +33,19 @@ function dayResult({ d, ret }: DayResult): Markup {
   return html`${renderSignedFigure(pct(ret))}<small> · ${fmtDate(d, 'short')}</small>`;
 }
 
-function figures(of: PeriodStats, fmt: AmountFormatter): Markup {
-  const capital = fmt(of.base);
+function figures(periodStats: PeriodStats, formatAmount: AmountFormatter): Markup {
+  const averageCapital = formatAmount(periodStats.base);
   return cells([
-    [html`${T('Доходность на вложения')}${retInfoBtn()}`, renderSignedFigure(pct(retOf(of)))],
-    [T('Доходность (TWR)'), renderSignedFigure(pct(of.twr))],
-    [T('Доход за период'), renderSignedFigure(fmt(of.pnl, true))],
-    [T('Пополнения − выводы'), fmt(of.flows, true)],
-    [T('Средний капитал'), engine.curList().length > 1 ? bigSum(capital) : capital],
-    [T('Макс. просадка'), renderSignedFigure(pct(of.maxDd))],
-    [T('Лучший день'), dayResult(of.best)],
-    [T('Худший день'), dayResult(of.worst)],
-    [T('Дней роста / падения'), `${of.pos} / ${of.neg}`],
-    [T('Волатильность (год.)'), pct(of.vol * Math.sqrt(365), 1, false)],
+    [html`${T('Доходность на вложения')}${retInfoBtn()}`, renderSignedFigure(pct(retOf(periodStats)))],
+    [T('Доходность (TWR)'), renderSignedFigure(pct(periodStats.twr))],
+    [T('Доход за период'), renderSignedFigure(formatAmount(periodStats.pnl, true))],
+    [T('Пополнения − выводы'), formatAmount(periodStats.flows, true)],
+    [T('Средний капитал'), engine.curList().length > 1 ? bigSum(averageCapital) : averageCapital],
+    [T('Макс. просадка'), renderSignedFigure(pct(periodStats.maxDd))],
+    [T('Лучший день'), dayResult(periodStats.best)],
+    [T('Худший день'), dayResult(periodStats.worst)],
+    [T('Дней роста / падения'), `${periodStats.pos} / ${periodStats.neg}`],
+    [T('Волатильность (год.)'), pct(periodStats.vol * Math.sqrt(365), 1, false)],
   ]);
 }
 
@@ -53,28 +53,28 @@ function figures(of: PeriodStats, fmt: AmountFormatter): Markup {
  * Shown when the currency has no exchange rates. It keeps the button that switches the currency, because the user
  * couldn't leave this currency otherwise.
  */
-function noFigures(cur: string, inDollars: PeriodStats | null): Markup {
-  return html`${renderEmptyNote('Нет данных')}${inDollars && html`<p class="an-nothing">${bigSum(cur)}</p>`}`;
+function noFigures(currency: string, dollarStats: PeriodStats | null): Markup {
+  return html`${renderEmptyNote('Нет данных')}${dollarStats && html`<p class="an-nothing">${bigSum(currency)}</p>`}`;
 }
 
 export const stats: AnalyticsCard = {
   id: 'stats',
   title: () => 'Сводка за период',
   help: HELP,
-  build(place) {
+  build(cardContext) {
     const refresh = ({ live }: AnalyticsData): void => {
-      const period = cardPeriod(place.id);
-      const cur = cardCur(place.id);
-      const statsIn = (code: string): PeriodStats | null => engine.stats(period.from, period.to, live, code);
-      const found = statsIn(cur);
-      const content = found ? figures(found, fmtCur(cur)) : noFigures(cur, statsIn('USD'));
-      const since = describeValuationStart(period.from);
+      const period = cardPeriod(cardContext.id);
+      const currency = cardCur(cardContext.id);
+      const getStatsIn = (code: string): PeriodStats | null => engine.stats(period.from, period.to, live, code);
+      const periodStats = getStatsIn(currency);
+      const content = periodStats ? figures(periodStats, fmtCur(currency)) : noFigures(currency, getStatsIn('USD'));
+      const startNote = describeValuationStart(period.from);
       renew(
-        place.body,
-        html`${renderControls(periodBar(period))}${content}${since && html`<p class="hint">${since}</p>`}`,
+        cardContext.body,
+        html`${renderControls(periodBar(period))}${content}${startNote && html`<p class="hint">${startNote}</p>`}`,
       );
     };
-    refresh(place);
+    refresh(cardContext);
     return { refresh };
   },
 };

@@ -8,12 +8,12 @@ export const value: AnalyticsCard = {
   title: () => 'Динамика портфеля',
   wide: true,
   build({ id, body, signal }) {
-    const widget = new PortfolioChart(body, {
+    const chart = new PortfolioChart(body, {
       tall: true,
       cur: () => cardCur(id),
       curPick: (code) => saveCardSetting(id, 'anCardCur', code),
     });
-    signal.addEventListener('abort', () => widget.destroy());
-    return widget;
+    signal.addEventListener('abort', () => chart.destroy());
+    return chart;
   },
 };

@@ -41,7 +41,7 @@ const situation = record({
   to: option(dayUpTo(0), { freq: 2 }),
   tf: constantFrom<AnalyticsTimeframe[]>('D', 'W', 'M', 'Q', 'Y'),
   cur: constantFrom('USD', 'RUB', 'BTC'),
-}).map(({ ops, days, byHand, from, to, tf, cur }) => {
+}).map(({ ops, days, byHand, from, to, tf: timeframe, cur: currency }) => {
   const doc = diary({
     ops: ops.map(({ d, type, counts: _, ...fields }, i) => op(d, type, { ...fields, id: String(i) })),
     days: days.map(({ d, fx, ...prices }) => closed(d, prices, { fx })),
@@ -53,7 +53,7 @@ const situation = record({
     items: Object.fromEntries(ops.flatMap(({ counts }, i) => (counts === null ? [] : [[`op:${i}`, counts]]))),
     extra: byHand.map((one, i) => ({ ...one, id: String(i), note: '', t: 0 })),
   };
-  return { book, live, all: allViews(book, live), edits, period: { from, to }, tf, cur };
+  return { book, live, all: allViews(book, live), edits, period: { from, to }, tf: timeframe, cur: currency };
 });
 
 const RUNS = { numRuns: 300 };
@@ -63,10 +63,10 @@ const net = ({ inn, out }: { inn: number; out: number }): number => inn + out;
 describe('in any history', () => {
   it("the buckets' income and returns make up the period's", () => {
     assert(
-      property(situation, ({ book, live, period: { from, to }, tf, cur }) => {
-        const buckets = calculateIncomeByBucket(rangeViews(book, from, to, live), tf, cur);
-        const summary = stats(book, from, to, live, cur);
-        const grown = buckets.reduce((all, bucket) => all * (1 + calculateChainedReturn(bucket, cur)), 1);
+      property(situation, ({ book, live, period: { from, to }, tf: timeframe, cur: currency }) => {
+        const buckets = calculateIncomeByBucket(rangeViews(book, from, to, live), timeframe, currency);
+        const summary = stats(book, from, to, live, currency);
+        const grown = buckets.reduce((all, bucket) => all * (1 + calculateChainedReturn(bucket, currency)), 1);
         expect(sum(buckets, ({ pnl }) => pnl)).toEqual(near(summary?.pnl ?? 0));
         expect(grown - 1).toEqual(near(summary?.twr ?? 0));
       }),
@@ -76,13 +76,17 @@ describe('in any history', () => {
 
   it("the buckets' inflow is the period's, from the first closed day on", () => {
     assert(
-      property(situation, ({ book, live, all, period, tf, cur }) => {
+      property(situation, ({ book, live, all, period, tf: timeframe, cur: currency }) => {
         const first = book.views[0]?.d;
         if (!first) return;
         const from = period.from && period.from > first ? period.from : first;
-        const counting = { all, cur, convert: (usd: number, view?: DayView) => (view ? inCur(view, usd, cur) : null) };
-        const buckets = sumInflowByBucket(counting, flowItems(book, null, null), { ...period, from }, tf);
-        expect(sum(buckets, net)).toEqual(near(stats(book, from, period.to, live, cur)?.flows ?? 0));
+        const counting = {
+          all,
+          cur: currency,
+          convert: (usd: number, view?: DayView) => (view ? inCur(view, usd, currency) : null),
+        };
+        const buckets = sumInflowByBucket(counting, flowItems(book, null, null), { ...period, from }, timeframe);
+        expect(sum(buckets, net)).toEqual(near(stats(book, from, period.to, live, currency)?.flows ?? 0));
       }),
       RUNS,
     );
@@ -90,14 +94,14 @@ describe('in any history', () => {
 
   it('every dollar and every correction is counted once, in the bucket whose breakdown lists it', () => {
     assert(
-      property(situation, ({ book, all, edits, period, tf }) => {
+      property(situation, ({ book, all, edits, period, tf: timeframe }) => {
         book.doc.inflowEdits = edits;
         const items = flowItems(book, null, null);
         const listed = (from: string | null, to: string | null): number =>
           sum(flowItems(book, from, to), ({ flow }) => flow);
         expect(sum(listInflows(all, items), ({ usd }) => usd)).toEqual(near(listed(null, null)));
-        for (const bucket of sumInflowByBucket({ all, cur: 'USD', convert: (usd) => usd }, items, period, tf)) {
-          const { from, to } = getCountedDayRange(all, bucket.b, tf, period);
+        for (const bucket of sumInflowByBucket({ all, cur: 'USD', convert: (usd) => usd }, items, period, timeframe)) {
+          const { from, to } = getCountedDayRange(all, bucket.b, timeframe, period);
           expect(net(bucket)).toEqual(near(listed(from, to)));
         }
       }),

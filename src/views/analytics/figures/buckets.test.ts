@@ -9,8 +9,8 @@ it.each<[day: string, tf: AnalyticsTimeframe, first: string, last: string]>([
   ['2024-11-15', 'Q', '2024-10-01', '2024-12-31'],
   ['2024-03-31', 'Q', '2024-01-01', '2024-03-31'],
   ['2024-12-31', 'Y', '2024-01-01', '2024-12-31'],
-])('%s lies in the %s from %s to %s', (day, tf, first, last) => {
-  expect([bucketOf(day, tf), bucketEnd(first, tf)]).toEqual([first, last]);
+])('%s lies in the %s from %s to %s', (day, timeframe, first, last) => {
+  expect([bucketOf(day, timeframe), bucketEnd(first, timeframe)]).toEqual([first, last]);
 });
 
 it('counts quarters from one', () => {

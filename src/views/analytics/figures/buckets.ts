@@ -25,37 +25,37 @@ function monthsBefore(day: Day): number {
   return Number(day.slice(5, 7)) - 1;
 }
 
-export function bucketOf(day: Day, tf: AnalyticsTimeframe): Day {
-  if (tf === 'D') return day;
-  if (tf === 'W') return addDays(day, -(diffDays(A_MONDAY, day) % 7));
-  const month = monthsBefore(day) - (monthsBefore(day) % MONTHS[tf]) + 1;
+export function bucketOf(day: Day, timeframe: AnalyticsTimeframe): Day {
+  if (timeframe === 'D') return day;
+  if (timeframe === 'W') return addDays(day, -(diffDays(A_MONDAY, day) % 7));
+  const month = monthsBefore(day) - (monthsBefore(day) % MONTHS[timeframe]) + 1;
   return `${day.slice(0, 4)}-${String(month).padStart(2, '0')}-01`;
 }
 
-export function bucketEnd(bucket: Day, tf: AnalyticsTimeframe): Day {
-  if (tf === 'D' || tf === 'W') return addDays(bucket, TF_DAYS[tf] - 1);
-  return addDays(addMonthsIso(bucket, MONTHS[tf]), -1);
+export function bucketEnd(bucket: Day, timeframe: AnalyticsTimeframe): Day {
+  if (timeframe === 'D' || timeframe === 'W') return addDays(bucket, TF_DAYS[timeframe] - 1);
+  return addDays(addMonthsIso(bucket, MONTHS[timeframe]), -1);
 }
 
-export function bucketLabel(bucket: Day, tf: AnalyticsTimeframe): string {
+export function bucketLabel(bucket: Day, timeframe: AnalyticsTimeframe): string {
   const year = bucket.slice(0, 4);
-  if (tf === 'W') return T('Неделя с {d}', { d: fmtDate(bucket, 'num') });
-  if (tf === 'Q') return T('{q} квартал {y}', { q: monthsBefore(bucket) / 3 + 1, y: year });
-  return tf === 'Y' ? year : fmtDate(bucket, tf === 'M' ? 'month' : 'long');
+  if (timeframe === 'W') return T('Неделя с {d}', { d: fmtDate(bucket, 'num') });
+  if (timeframe === 'Q') return T('{q} квартал {y}', { q: monthsBefore(bucket) / 3 + 1, y: year });
+  return timeframe === 'Y' ? year : fmtDate(bucket, timeframe === 'M' ? 'month' : 'long');
 }
 
 /** Groups items, which must be sorted by day, into buckets. */
 export function groupByBucket<Item extends { d: Day }>(
   items: readonly Item[],
-  tf: AnalyticsTimeframe,
+  timeframe: AnalyticsTimeframe,
 ): { b: Day; items: Item[] }[] {
   const buckets: { b: Day; items: Item[] }[] = [];
-  let end = '';
+  let lastDay = '';
   for (const item of items) {
-    if (item.d > end) {
-      const b = bucketOf(item.d, tf);
-      end = bucketEnd(b, tf);
-      buckets.push({ b, items: [] });
+    if (item.d > lastDay) {
+      const bucketStart = bucketOf(item.d, timeframe);
+      lastDay = bucketEnd(bucketStart, timeframe);
+      buckets.push({ b: bucketStart, items: [] });
     }
     buckets.at(-1)?.items.push(item);
   }
@@ -67,14 +67,14 @@ export interface DayPoint extends Value {
   d: Day;
 }
 
-export function createDayPoint(d: Day, v: number | null): DayPoint {
-  return { d, t: dayStartMs(d), v };
+export function createDayPoint(day: Day, value: number | null): DayPoint {
+  return { d: day, t: dayStartMs(day), v: value };
 }
 
 /** Reduces a line to one point for each bucket, with the last known value in it. */
-export function byTf(points: DayPoint[], tf: AnalyticsTimeframe): DayPoint[] {
-  if (tf === 'D') return points;
-  return groupByBucket(points, tf).map(({ b, items }) =>
+export function byTf(points: DayPoint[], timeframe: AnalyticsTimeframe): DayPoint[] {
+  if (timeframe === 'D') return points;
+  return groupByBucket(points, timeframe).map(({ b, items }) =>
     createDayPoint(b, items.findLast(({ v }) => v !== null)?.v ?? null),
   );
 }
@@ -94,8 +94,10 @@ export interface ValueChange {
 /** Returns the change between the first and the last known value from `from` to `to`, or null if there is no value. */
 export function ends(points: readonly DayPoint[], from: Day | null, to: Day | null): ValueChange | null {
   const period = { from, to };
-  const counts = ({ d, v }: DayPoint): boolean => v !== null && within(period, d);
-  const a = points.find(counts)?.v;
-  const b = points.findLast(counts)?.v;
-  return a == null || b == null ? null : { a, b, d: b - a, pct: a ? b / a - 1 : null };
+  const isInPeriod = ({ d, v }: DayPoint): boolean => v !== null && within(period, d);
+  const firstValue = points.find(isInPeriod)?.v;
+  const lastValue = points.findLast(isInPeriod)?.v;
+  return firstValue == null || lastValue == null
+    ? null
+    : { a: firstValue, b: lastValue, d: lastValue - firstValue, pct: firstValue ? lastValue / firstValue - 1 : null };
 }

@@ -16,26 +16,31 @@ export interface GrowthRow {
   btc: number | null;
 }
 
-export function calculateGrowth(all: readonly DayView[], cur: string, closes: ReadonlyMap<Day, number>): GrowthRow[] {
-  const converted = isFiat(cur) || cur === 'USDC';
+export function calculateGrowth(
+  dayViews: readonly DayView[],
+  currency: string,
+  bitcoinCloses: ReadonlyMap<Day, number>,
+): GrowthRow[] {
+  const needsRate = isFiat(currency) || currency === 'USDC';
   const rows: GrowthRow[] = [];
   let rate: number | null = null;
   let index = 1;
-  const price = (usd: number | undefined): number | null => (!usd ? null : !converted ? usd : rate && usd * rate);
+  const convertPrice = (dollars: number | undefined): number | null =>
+    !dollars ? null : !needsRate ? dollars : rate && dollars * rate;
 
-  for (const view of all) {
-    const before = rows.at(-1)?.d;
-    if (before && view.gap) {
-      for (let d = addDays(before, 1); d < view.d; d = addDays(d, 1)) {
-        rows.push({ d, index: null, btc: price(closes.get(d)) });
+  for (const view of dayViews) {
+    const previousDay = rows.at(-1)?.d;
+    if (previousDay && view.gap) {
+      for (let d = addDays(previousDay, 1); d < view.d; d = addDays(d, 1)) {
+        rows.push({ d, index: null, btc: convertPrice(bitcoinCloses.get(d)) });
       }
     }
-    index *= 1 + (retIn(view, cur) ?? 0);
-    rate = getRateOfDay(view, cur, true) || rate;
+    index *= 1 + (retIn(view, currency) ?? 0);
+    rate = getRateOfDay(view, currency, true) || rate;
     // A closed day has bitcoin's price in `btcPx`. Only imported days read the price from their assets, because a
     // closed day would first have to compute them, which is slow.
-    const held = view.src === 'excel' ? view.a?.['BTC']?.p : undefined;
-    rows.push({ d: view.d, index, btc: price(view.btcPx || held || closes.get(view.d)) });
+    const assetPrice = view.src === 'excel' ? view.a?.['BTC']?.p : undefined;
+    rows.push({ d: view.d, index, btc: convertPrice(view.btcPx || assetPrice || bitcoinCloses.get(view.d)) });
   }
   return rows;
 }

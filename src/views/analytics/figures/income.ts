@@ -15,12 +15,12 @@ export interface IncomeBucket {
 
 export function calculateIncomeByBucket(
   views: readonly DayView[],
-  tf: AnalyticsTimeframe,
-  cur: string,
+  timeframe: AnalyticsTimeframe,
+  currency: string,
 ): IncomeBucket[] {
-  return groupByBucket(views, tf).map(({ b, items }) => ({
+  return groupByBucket(views, timeframe).map(({ b, items }) => ({
     b,
-    pnl: sum(items, (view) => pnlIn(view, cur)),
+    pnl: sum(items, (view) => pnlIn(view, currency)),
     views: items,
   }));
 }
@@ -29,16 +29,16 @@ export function calculateIncomeByBucket(
  * The return of a bucket as the product of its daily returns. Used where the return on invested capital can't be
  * computed, because no capital was invested.
  */
-export function calculateChainedReturn({ views }: IncomeBucket, cur: string): number {
-  return views.reduce((grown, view) => grown * (1 + (retIn(view, cur) ?? 0)), 1) - 1;
+export function calculateChainedReturn({ views }: IncomeBucket, currency: string): number {
+  return views.reduce((growth, view) => growth * (1 + (retIn(view, currency) ?? 0)), 1) - 1;
 }
 
 /** Returns the first and last day that a bucket shares with the period, or null if the whole bucket lies in it. */
 export function getPartialBucketRange(
   { b, views }: IncomeBucket,
-  tf: AnalyticsTimeframe,
+  timeframe: AnalyticsTimeframe,
   { from, to }: DatePeriod,
 ): [Day, Day] | null {
-  const cut = (from !== null && from > b) || (to !== null && to < bucketEnd(b, tf));
-  return cut ? [views[0]?.d ?? b, views.at(-1)?.d ?? b] : null;
+  const isCut = (from !== null && from > b) || (to !== null && to < bucketEnd(b, timeframe));
+  return isCut ? [views[0]?.d ?? b, views.at(-1)?.d ?? b] : null;
 }

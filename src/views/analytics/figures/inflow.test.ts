@@ -13,9 +13,9 @@ import { type InflowConversion, sumInflowByBucket } from './inflow';
 const TODAY = '2024-03-07';
 const EVER = { from: null, to: null };
 
-const countingOf = (book: ComputedDiary, cur: string): InflowConversion => ({
+const countingOf = (book: ComputedDiary, currency: string): InflowConversion => ({
   all: [...book.views, liveView(book, {}, TODAY, EMPTY_MARKET_SNAPSHOT)],
-  cur,
+  cur: currency,
   convert: (usd, view, code) => (view ? inCur(view, usd, code) : null),
 });
 

@@ -30,8 +30,8 @@ export interface InflowBucket {
 }
 
 /** The first view on or after the day, or the last view if the day is later than all of them. */
-function viewThatCounts(all: readonly DayView[], day: Day): DayView | undefined {
-  return all[countEntriesBefore(all, day)] ?? all.at(-1);
+function viewThatCounts(dayViews: readonly DayView[], day: Day): DayView | undefined {
+  return dayViews[countEntriesBefore(dayViews, day)] ?? dayViews.at(-1);
 }
 
 /**
@@ -44,13 +44,13 @@ const isOfLedger = ({ src, gap }: DayView): boolean => src !== 'excel' && !gap;
  * Returns all inflows sorted by the day on which they are counted. `items` must be those of the whole diary, in any
  * order.
  */
-export function listInflows(all: readonly DayView[], items: readonly FlowItem[]): Inflow[] {
-  const first = all[0]?.d ?? '';
+export function listInflows(dayViews: readonly DayView[], items: readonly FlowItem[]): Inflow[] {
+  const firstDay = dayViews[0]?.d ?? '';
   return items
     .map((item): Inflow => {
-      const view = viewThatCounts(all, item.d);
+      const view = viewThatCounts(dayViews, item.d);
       const { d, kind, flow, orig } = item;
-      if (!view || d < first) return { d, usd: flow, item };
+      if (!view || d < firstDay) return { d, usd: flow, item };
       const isCounted = kind === 'excel' || kind === 'manual' || isOfLedger(view);
       return { d: view.d, usd: isCounted ? flow : flow - orig, item };
     })
@@ -62,38 +62,38 @@ export interface InflowConversion {
   all: readonly DayView[];
   cur: string;
   /** Returns null if there is no exchange rate. */
-  convert(usd: number, view: DayRates | undefined, cur: string): number | null;
+  convert(dollars: number, view: DayRates | undefined, currency: string): number | null;
   /** Returns the exchange rates of a day before the first view. */
   ratesThen?(day: Day): DayRates | null;
 }
 
 /** Converts an amount with the operation's own exchange rate, or with the rate of the day on which it is counted. */
 export function convertInflow(
-  { all, cur, convert, ratesThen }: InflowConversion,
+  { all: dayViews, cur: currency, convert, ratesThen }: InflowConversion,
   { d, rates }: FlowItem,
-  usd: number,
+  dollars: number,
 ): number | null {
-  const own = rates?.[cur];
-  if (own) return usd * own;
-  const earlier = all[0] && d < all[0].d ? ratesThen?.(d) : null;
-  return convert(usd, earlier ?? viewThatCounts(all, d), cur);
+  const ownRate = rates?.[currency];
+  if (ownRate) return dollars * ownRate;
+  const earlierRates = dayViews[0] && d < dayViews[0].d ? ratesThen?.(d) : null;
+  return convert(dollars, earlierRates ?? viewThatCounts(dayViews, d), currency);
 }
 
 /** Sums up deposits and withdrawals separately for each bucket, even if both happened on the same day. */
 export function sumInflowByBucket(
-  counting: InflowConversion,
+  conversion: InflowConversion,
   items: readonly FlowItem[],
   period: DatePeriod,
-  tf: AnalyticsTimeframe,
+  timeframe: AnalyticsTimeframe,
 ): InflowBucket[] {
-  const moved = listInflows(counting.all, items)
+  const inflows = listInflows(conversion.all, items)
     .filter(({ d }) => within(period, d))
-    .map(({ d, usd, item }) => ({ d, amount: convertInflow(counting, item, usd) ?? 0 }))
+    .map(({ d, usd: dollars, item }) => ({ d, amount: convertInflow(conversion, item, dollars) ?? 0 }))
     .filter(({ amount }) => Math.abs(amount) >= MONEY_EPSILON);
-  return groupByBucket(moved, tf).map(({ b, items: of }) => ({
+  return groupByBucket(inflows, timeframe).map(({ b, items: amounts }) => ({
     b,
-    inn: sum(of, ({ amount }) => Math.max(0, amount)),
-    out: sum(of, ({ amount }) => Math.min(0, amount)),
+    inn: sum(amounts, ({ amount }) => Math.max(0, amount)),
+    out: sum(amounts, ({ amount }) => Math.min(0, amount)),
   }));
 }
 
@@ -102,16 +102,16 @@ export function sumInflowByBucket(
  * its start, and shortened at its end.
  */
 export function getCountedDayRange(
-  all: readonly DayView[],
+  dayViews: readonly DayView[],
   bucket: Day,
-  tf: AnalyticsTimeframe,
+  timeframe: AnalyticsTimeframe,
   period: DatePeriod,
 ): { from: Day; to: Day } {
-  const end = bucketEnd(bucket, tf);
+  const end = bucketEnd(bucket, timeframe);
   const from = period.from && period.from > bucket ? period.from : bucket;
   const to = period.to && period.to < end ? period.to : end;
-  const last = all.findLast(({ d }) => d <= to);
-  if (!last || last.d < from) return { from, to };
-  const before = all.findLast(({ d }) => d < from);
-  return { from: before ? addDays(before.d, 1) : from, to: last.live ? to : last.d };
+  const lastView = dayViews.findLast(({ d }) => d <= to);
+  if (!lastView || lastView.d < from) return { from, to };
+  const previousView = dayViews.findLast(({ d }) => d < from);
+  return { from: previousView ? addDays(previousView.d, 1) : from, to: lastView.live ? to : lastView.d };
 }

@@ -17,26 +17,35 @@ export function getLineName(key: string): string {
   return key.slice(2);
 }
 
-function keyed(prefix: string, names: readonly string[], now: (name: string) => number): AvailableLines {
-  const current = names.filter((name) => now(name) > HELD).toSorted((a, b) => now(b) - now(a));
-  const past = names.filter((name) => now(name) <= HELD);
+function keyed(prefix: string, names: readonly string[], getCurrentValue: (name: string) => number): AvailableLines {
+  const current = names
+    .filter((name) => getCurrentValue(name) > HELD)
+    .toSorted((a, b) => getCurrentValue(b) - getCurrentValue(a));
+  const past = names.filter((name) => getCurrentValue(name) <= HELD);
   return { current: current.map((name) => prefix + name), past: past.map((name) => prefix + name) };
 }
 
 /** Lists the categories that ever had a value. Past categories are sorted by how long they were held. */
-export function listCategoryLines(all: readonly DayView[], now: Amounts | null | undefined): AvailableLines {
-  const days = new Map<string, number>();
-  for (const { cats } of all) {
-    for (const name in cats) if ((cats[name] ?? 0) > HELD) days.set(name, (days.get(name) ?? 0) + 1);
+export function listCategoryLines(
+  dayViews: readonly DayView[],
+  currentValues: Amounts | null | undefined,
+): AvailableLines {
+  const daysHeld = new Map<string, number>();
+  for (const { cats } of dayViews) {
+    for (const name in cats) if ((cats[name] ?? 0) > HELD) daysHeld.set(name, (daysHeld.get(name) ?? 0) + 1);
   }
-  const names = [...days].toSorted(([, a], [, b]) => b - a).map(([name]) => name);
-  return keyed('c:', names, (name) => now?.[name] ?? 0);
+  const names = [...daysHeld].toSorted(([, a], [, b]) => b - a).map(([name]) => name);
+  return keyed('c:', names, (name) => currentValues?.[name] ?? 0);
 }
 
 /** Lists those of the given assets that were ever held. */
-export function listAssetLines(all: readonly DayView[], now: DayView['a'], ids: readonly string[]): AvailableLines {
-  const ever = ids.filter((id) => now?.[id] || all.some(({ a }) => a?.[id]));
-  return keyed('a:', ever, (id) => now?.[id]?.v ?? 0);
+export function listAssetLines(
+  dayViews: readonly DayView[],
+  currentAssets: DayView['a'],
+  ids: readonly string[],
+): AvailableLines {
+  const heldIds = ids.filter((id) => currentAssets?.[id] || dayViews.some(({ a }) => a?.[id]));
+  return keyed('a:', heldIds, (id) => currentAssets?.[id]?.v ?? 0);
 }
 
 /**
@@ -45,6 +54,6 @@ export function listAssetLines(all: readonly DayView[], now: DayView['a'], ids: 
  */
 export function selectVisibleLines({ current, past }: AvailableLines, chosen: readonly string[] | null): string[] {
   if (chosen?.length === 0) return [];
-  const kept = [...current, ...past].filter((key) => chosen?.includes(key));
-  return kept.length > 0 ? kept : current;
+  const selected = [...current, ...past].filter((key) => chosen?.includes(key));
+  return selected.length > 0 ? selected : current;
 }

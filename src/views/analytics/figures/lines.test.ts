@@ -103,7 +103,7 @@ describe("a country's money", () => {
   );
 
   it("has no rate on a day when it was guessed, whatever another currency's was", () => {
-    expect(['EUR', 'KZT'].map((cur) => all.map((view) => getSellingRate(view, cur)))).toEqual([
+    expect(['EUR', 'KZT'].map((currency) => all.map((view) => getSellingRate(view, currency)))).toEqual([
       [0.9, 0.9, 0.9],
       [null, 450, 450],
     ]);

@@ -4,13 +4,13 @@ import type { Day, DayView } from '../../../diary/types';
 import { type DayPoint, createDayPoint } from './buckets';
 
 /** Returns null if the rate was copied from a later day. */
-export function getSellingRate(view: DayView, cur: string): number | null {
-  if (cur === 'RUB') return view.fx || null;
-  return view.fxGuessed?.includes(cur) ? null : view.fxs?.[cur] || null;
+export function getSellingRate(view: DayView, currency: string): number | null {
+  if (currency === 'RUB') return view.fx || null;
+  return view.fxGuessed?.includes(currency) ? null : view.fxs?.[currency] || null;
 }
 
-export function getBuyingRate(view: DayView, cur: string): number | null {
-  return (cur === 'RUB' ? view.fxBuy : view.fxb?.[cur]) || null;
+export function getBuyingRate(view: DayView, currency: string): number | null {
+  return (currency === 'RUB' ? view.fxBuy : view.fxb?.[currency]) || null;
 }
 
 interface Deposit {
@@ -26,23 +26,23 @@ interface Deposit {
  * be sorted from newest to oldest.
  */
 export function calculateRevaluation(
-  all: readonly DayView[],
+  dayViews: readonly DayView[],
   deposits: readonly Deposit[],
-  cur: string,
-  rateNow: number,
+  currency: string,
+  currentRate: number,
 ): DayPoint[] {
-  const waiting = [...deposits];
+  const remaining = [...deposits];
   const points: DayPoint[] = [];
   let paid = 0;
   let dollars = 0;
-  for (const view of all) {
-    for (let next = waiting.at(-1); next && next.op.d <= view.d; next = waiting.at(-1)) {
-      paid += next.rub;
-      dollars += next.usd0;
-      waiting.pop();
+  for (const view of dayViews) {
+    for (let deposit = remaining.at(-1); deposit && deposit.op.d <= view.d; deposit = remaining.at(-1)) {
+      paid += deposit.rub;
+      dollars += deposit.usd0;
+      remaining.pop();
     }
-    const rate = (cur === 'RUB' ? view.fx : getRateOfDay(view, cur)) || rateNow;
-    if (waiting.length < deposits.length) points.push(createDayPoint(view.d, rate ? dollars * rate - paid : null));
+    const rate = (currency === 'RUB' ? view.fx : getRateOfDay(view, currency)) || currentRate;
+    if (remaining.length < deposits.length) points.push(createDayPoint(view.d, rate ? dollars * rate - paid : null));
   }
   return points;
 }

@@ -31,19 +31,19 @@ export function ctx(): AnalyticsData {
   return { cur: displayCur(), live: state.live, all: engine.allViews(state.live) };
 }
 
-function headButton(action: Markup, name: string, phrase: string): Markup {
-  return html`<button type="button" class="icon-btn sm" ${action} aria-label="${T(phrase)}" title="${T(phrase)}">${icon(name)}</button>`;
+function headButton(attribute: Markup, iconName: string, phrase: string): Markup {
+  return html`<button type="button" class="icon-btn sm" ${attribute} aria-label="${T(phrase)}" title="${T(phrase)}">${icon(iconName)}</button>`;
 }
 
-function cardMarkup({ id, title, wide, help, filter, fullscreen }: AnalyticsCard): Markup {
+function cardMarkup({ id, title, wide: isWide, help, filter: openFilter, fullscreen }: AnalyticsCard): Markup {
   const height = heights.get(id);
   const buttons = [
-    filter && headButton(html`data-filter`, 'filter', 'Фильтр'),
+    openFilter && headButton(html`data-filter`, 'filter', 'Фильтр'),
     fullscreen && headButton(html`data-fullscreen`, 'expand', 'Во весь экран'),
     headButton(html`data-move="-1"`, 'chevU', 'Выше'),
     headButton(html`data-move="1"`, 'chevD', 'Ниже'),
   ];
-  return html`<div class="win an-card ${wide && 'wide'}" data-card="${id}"><section class="card">
+  return html`<div class="win an-card ${isWide && 'wide'}" data-card="${id}"><section class="card">
     <div class="card-head"><span class="drag-handle" role="img" aria-label="${T('Перетащить')}" title="${T('Перетащить')}">${icon('grip')}</span>
       <div class="an-name"><h2 class="title" data-fit="11">${T(title())}</h2>${help && helpBtn(id)}</div>${buttons}</div>
     <div class="an-body waiting" ${height && html`style="min-height:${height}px"`}></div></section></div>`;
@@ -76,23 +76,23 @@ export class CardSlot {
    * Builds the content anew and keeps the old content visible until then. If the card throws an error, a note replaces
    * the content.
    */
-  fill(context: AnalyticsData): void {
+  fill(data: AnalyticsData): void {
     this.isFillRequested = true;
     clearTimeout(this.pause);
-    const steps = this.card.prepare?.(context) ?? [].values();
-    const work = (): void => {
-      const until = performance.now() + SLICE;
+    const steps = this.card.prepare?.(data) ?? [].values();
+    const runSteps = (): void => {
+      const deadline = performance.now() + SLICE;
       try {
         let step = steps.next();
-        while (!step.done && performance.now() < until) step = steps.next();
-        if (step.done) this.buildCard(context, step.value);
-        else this.pause = setTimeout(work);
+        while (!step.done && performance.now() < deadline) step = steps.next();
+        if (step.done) this.buildCard(data, step.value);
+        else this.pause = setTimeout(runSteps);
       } catch (error) {
         console.error(this.card.id, error);
         setInnerHtml(this.emptyBody(), renderEmptyNote('Нет данных'));
       }
     };
-    work();
+    runSteps();
   }
 
   private emptyBody(): HTMLElement {
@@ -101,18 +101,18 @@ export class CardSlot {
     return this.body;
   }
 
-  private buildCard(context: AnalyticsData, ready: unknown): void {
+  private buildCard(data: AnalyticsData, prepared: unknown): void {
     const { card, rebuild } = this;
-    const focusAgain = preserveFocus(`[data-card="${card.id}"]`);
+    const restoreFocus = preserveFocus(`[data-card="${card.id}"]`);
     const body = this.emptyBody();
     setText($('.title', this.el), T(card.title()));
-    const place = { ...context, id: card.id, body, period: cardPeriod(card.id), signal: this.life.signal, rebuild };
-    bindControls(place);
-    this.built = card.build(place, ready);
+    const cardContext = { ...data, id: card.id, body, period: cardPeriod(card.id), signal: this.life.signal, rebuild };
+    bindControls(cardContext);
+    this.built = card.build(cardContext, prepared);
     // Texts are fitted in the next frame, so that the browser computes the layout only once for all cards that were
     // built before.
     requestAnimationFrame(() => fitAll(body));
-    focusAgain();
+    restoreFocus();
   }
 
   help(): void {

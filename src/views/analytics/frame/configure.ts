@@ -10,7 +10,7 @@ import { closestTarget } from '../../../foundation/ui/click-delegation';
  * Opens the sheet in which the user hides cards or shows them again. A card without data counts as shown, because it
  * appears as soon as it has data.
  */
-export function configure(changed: () => void): void {
+export function configure(onChange: () => void): void {
   const cards = order();
   const hidden = new Set(getListSetting('analyticsHidden'));
   const rows = cards.map(({ id, title }) => {
@@ -21,7 +21,7 @@ export function configure(changed: () => void): void {
   function apply(): void {
     saveAnalyticsSetting('analyticsHidden', [...hidden]);
     sheet.close();
-    changed();
+    onChange();
   }
 
   function reset(): void {
@@ -30,21 +30,21 @@ export function configure(changed: () => void): void {
     apply();
   }
 
-  const how = T('Перетаскивайте графики за значок в заголовке или используйте стрелки. Здесь можно скрыть ненужные.');
+  const hint = T('Перетаскивайте графики за значок в заголовке или используйте стрелки. Здесь можно скрыть ненужные.');
   const sheet = openSheet({
     title: T('Графики аналитики'),
     cls: 'an-order',
-    body: html`<p class="hint">${how}</p>${rows}`,
+    body: html`<p class="hint">${hint}</p>${rows}`,
     buttons: [
       { text: T('Сбросить порядок'), onClick: reset },
       { text: T('Готово'), cls: 'primary', onClick: apply },
     ],
   });
   sheet.body.addEventListener('click', (event) => {
-    const toggle = closestTarget(event, '[data-flip]');
-    const id = toggle?.parentElement?.dataset['shown'];
-    if (!toggle || !id) return;
-    if (toggleSwitch(toggle)) hidden.delete(id);
+    const switchButton = closestTarget(event, '[data-flip]');
+    const id = switchButton?.parentElement?.dataset['shown'];
+    if (!switchButton || !id) return;
+    if (toggleSwitch(switchButton)) hidden.delete(id);
     else hidden.add(id);
   });
 }

@@ -17,22 +17,27 @@ function fromCentre(box: DOMRect, { x, y }: Pointer): Pointer {
   return { x: x - box.left - box.width / 2, y: y - box.top - box.height / 2 };
 }
 
-function reposition(gap: HTMLElement, others: readonly Element[], pointer: Pointer, listWidth: number): void {
-  const measured = others.map((card) => {
+function reposition(
+  placeholder: HTMLElement,
+  otherCards: readonly Element[],
+  pointer: Pointer,
+  listWidth: number,
+): void {
+  const measured = otherCards.map((card) => {
     const box = card.getBoundingClientRect();
     const { x, y } = fromCentre(box, pointer);
-    const beside = Math.abs(y) < box.height / 2 && x < 0 && box.width < 0.8 * listWidth;
-    return { card, distance: Math.hypot(0.6 * x, y), before: y < 0 || beside };
+    const isBeside = Math.abs(y) < box.height / 2 && x < 0 && box.width < 0.8 * listWidth;
+    return { card, distance: Math.hypot(0.6 * x, y), before: y < 0 || isBeside };
   });
   const nearest = measured.toSorted((a, b) => a.distance - b.distance)[0];
   if (!nearest) return;
   const { card, before } = nearest;
-  if (before && card.previousElementSibling !== gap) card.before(gap);
-  if (!before && card.nextElementSibling !== gap) card.after(gap);
+  if (before && card.previousElementSibling !== placeholder) card.before(placeholder);
+  if (!before && card.nextElementSibling !== placeholder) card.after(placeholder);
 }
 
-function scrollStep(view: HTMLElement, y: number): number {
-  const { top, bottom } = view.getBoundingClientRect();
+function scrollStep(scrollContainer: HTMLElement, y: number): number {
+  const { top, bottom } = scrollContainer.getBoundingClientRect();
   if (y < top + EDGE.top) return -Math.ceil((top + EDGE.top - y) / 5);
   return Math.max(0, Math.ceil((y - bottom + EDGE.bottom) / 5));
 }
@@ -46,71 +51,74 @@ interface Drag {
 }
 
 /** Starts dragging a card. Returns a function that cancels the drag. */
-export function startDrag(press: PointerEvent, { card, list, view, dropped }: Drag): () => void {
+export function startDrag(
+  startEvent: PointerEvent,
+  { card, list, view: scrollContainer, dropped: onDrop }: Drag,
+): () => void {
   const start = card.getBoundingClientRect();
-  const grip = { x: press.clientX - start.left, y: press.clientY - start.top };
-  const others = [...list.children].filter((one) => one !== card);
-  const gap = el(
+  const grabOffset = { x: startEvent.clientX - start.left, y: startEvent.clientY - start.top };
+  const otherCards = [...list.children].filter((child) => child !== card);
+  const placeholder = el(
     html`<div class="an-gap ${card.classList.contains('wide') && 'wide'}" style="height:${start.height}px"></div>`,
   );
-  const life = new AbortController();
-  let pointer = { x: press.clientX, y: press.clientY };
+  const abortController = new AbortController();
+  let pointer = { x: startEvent.clientX, y: startEvent.clientY };
   let frame = 0;
 
   /**
    * Moves the card by the distance to its wanted position instead of setting that position, because some browsers place
    * fixed elements relative to the scroll container and not to the window.
    */
-  function carry(): void {
+  function moveCard(): void {
     const { left, top } = card.getBoundingClientRect();
-    card.style.left = `${(parseFloat(card.style.left) || 0) + pointer.x - grip.x - left}px`;
-    card.style.top = `${(parseFloat(card.style.top) || 0) + pointer.y - grip.y - top}px`;
+    card.style.left = `${(parseFloat(card.style.left) || 0) + pointer.x - grabOffset.x - left}px`;
+    card.style.top = `${(parseFloat(card.style.top) || 0) + pointer.y - grabOffset.y - top}px`;
   }
 
-  function follow(): void {
-    carry();
-    reposition(gap, others, pointer, list.clientWidth);
+  function updatePosition(): void {
+    moveCard();
+    reposition(placeholder, otherCards, pointer, list.clientWidth);
   }
 
-  function scroll(): void {
-    const before = view.scrollTop;
-    view.scrollTop += scrollStep(view, pointer.y);
-    if (view.scrollTop !== before) follow();
-    frame = requestAnimationFrame(scroll);
+  function scrollNearEdge(): void {
+    const before = scrollContainer.scrollTop;
+    scrollContainer.scrollTop += scrollStep(scrollContainer, pointer.y);
+    if (scrollContainer.scrollTop !== before) updatePosition();
+    frame = requestAnimationFrame(scrollNearEdge);
   }
 
-  function move(event: PointerEvent): void {
-    if (event.pointerId !== press.pointerId) return;
+  function handlePointerMove(event: PointerEvent): void {
+    if (event.pointerId !== startEvent.pointerId) return;
     event.preventDefault();
     pointer = { x: event.clientX, y: event.clientY };
-    follow();
+    updatePosition();
   }
 
   function stop(): void {
-    life.abort();
+    abortController.abort();
     cancelAnimationFrame(frame);
-    gap.replaceWith(card);
+    placeholder.replaceWith(card);
     card.classList.remove('dragging');
     card.removeAttribute('style');
   }
 
-  function release(event: PointerEvent): void {
-    if (event.pointerId !== press.pointerId) return;
+  function handlePointerUp(event: PointerEvent): void {
+    if (event.pointerId !== startEvent.pointerId) return;
     stop();
     haptic();
-    dropped();
+    onDrop();
   }
 
-  press.preventDefault();
-  card.before(gap);
+  startEvent.preventDefault();
+  card.before(placeholder);
   card.classList.add('dragging');
   card.style.width = `${start.width}px`;
-  carry();
+  moveCard();
   haptic();
-  const { signal } = life;
-  document.addEventListener('pointermove', move, { signal, passive: false });
-  document.addEventListener('pointerup', release, { signal });
-  document.addEventListener('pointercancel', release, { signal });
-  frame = requestAnimationFrame(scroll);
+  const { signal } = abortController;
+  document.addEventListener('pointermove', handlePointerMove, { signal, passive: false });
+  document.addEventListener('pointerup', handlePointerUp, { signal });
+  document.addEventListener('pointercancel', handlePointerUp, { signal });
+  frame = requestAnimationFrame(scrollNearEdge);
   return stop;
 }

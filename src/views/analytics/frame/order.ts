@@ -37,12 +37,12 @@ function orderIds(): string[] {
 }
 
 /** Swaps two cards. Hidden cards keep their places. */
-export function swapCards(one: string, other: string): void {
-  const swapped = orderIds().map((id) => (id === one ? other : id === other ? one : id));
+export function swapCards(firstId: string, secondId: string): void {
+  const swapped = orderIds().map((id) => (id === firstId ? secondId : id === secondId ? firstId : id));
   saveAnalyticsSetting('analyticsOrder', swapped);
 }
 
 /** Saves the order of the visible cards. Hidden cards move to the end. */
-export function saveCardOrder(onScreen: readonly string[]): void {
-  saveAnalyticsSetting('analyticsOrder', [...new Set([...onScreen, ...orderIds()])]);
+export function saveCardOrder(visibleIds: readonly string[]): void {
+  saveAnalyticsSetting('analyticsOrder', [...new Set([...visibleIds, ...orderIds()])]);
 }

@@ -34,10 +34,10 @@ interface Shown extends InflowConversion {
 }
 
 /** Returns the requested page of a list, or the nearest page that exists. */
-export function getListPage<Item>(items: readonly Item[], wanted: number, size: number) {
-  const pages = Math.ceil(items.length / size);
-  const page = clamp(wanted, 0, Math.max(0, pages - 1));
-  return { page, pages, shown: items.slice(page * size, (page + 1) * size) };
+export function getListPage<Item>(items: readonly Item[], requestedPage: number, pageSize: number) {
+  const pages = Math.ceil(items.length / pageSize);
+  const page = clamp(requestedPage, 0, Math.max(0, pages - 1));
+  return { page, pages, shown: items.slice(page * pageSize, (page + 1) * pageSize) };
 }
 
 function detail({ op, kind, note }: FlowItem): string {
@@ -48,54 +48,54 @@ function detail({ op, kind, note }: FlowItem): string {
   );
 }
 
-function itemRow(item: FlowItem, counting: InflowConversion): Markup {
+function itemRow(item: FlowItem, conversion: InflowConversion): Markup {
   const { op, edited } = item;
-  const amount = (usd: number): string =>
-    formatMoneyIn(counting.cur, convertInflow(counting, item, usd), { sign: true });
+  const amount = (dollars: number): string =>
+    formatMoneyIn(conversion.cur, convertInflow(conversion, item, dollars), { sign: true });
   const when = [fmtDate(item.d, 'short'), op && engine.opTime(op)].filter(Boolean).join(', ');
-  const words = [when, detail(item), edited && T('было {v}', { v: amount(item.orig) })].filter(Boolean).join(' · ');
+  const details = [when, detail(item), edited && T('было {v}', { v: amount(item.orig) })].filter(Boolean).join(' · ');
   const badge = edited && html`<span class="badge">${T('изменено')}</span>`;
-  const inside = html`${opIcon(op?.type ?? (item.kind === 'manual' ? 'adjust' : 'note'))}
-    <span><span class="row-t"><span>${getFlowTitle(item)}</span>${badge}</span><span class="row-s">${words}</span></span>
+  const content = html`${opIcon(op?.type ?? (item.kind === 'manual' ? 'adjust' : 'note'))}
+    <span><span class="row-t"><span>${getFlowTitle(item)}</span>${badge}</span><span class="row-s">${details}</span></span>
     <span class="row-r"><b>${renderSignedFigure(amount(item.flow))}</b></span>`;
-  const main = op
-    ? html`<button type="button" class="row op" data-op="${op.id}">${inside}</button>`
-    : html`<div class="row op">${inside}</div>`;
-  return html`<div class="an-item">${main}<button type="button" class="icon-btn sm" data-edit="${item.key}" aria-label="${T('Изменить')}">${icon('edit')}</button></div>`;
+  const row = op
+    ? html`<button type="button" class="row op" data-op="${op.id}">${content}</button>`
+    : html`<div class="row op">${content}</div>`;
+  return html`<div class="an-item">${row}<button type="button" class="icon-btn sm" data-edit="${item.key}" aria-label="${T('Изменить')}">${icon('edit')}</button></div>`;
 }
 
-function body(items: readonly FlowItem[], wanted: number, counting: InflowConversion): Markup {
-  const { cur } = counting;
-  const total = sum(items, (item) => convertInflow(counting, item, item.flow));
-  const { page, pages, shown } = getListPage(items, wanted, PER_PAGE);
-  const rows = shown.map((item) => itemRow(item, counting));
+function body(items: readonly FlowItem[], requestedPage: number, conversion: InflowConversion): Markup {
+  const { cur: currency } = conversion;
+  const total = sum(items, (item) => convertInflow(conversion, item, item.flow));
+  const { page, pages, shown: visibleItems } = getListPage(items, requestedPage, PER_PAGE);
+  const rows = visibleItems.map((item) => itemRow(item, conversion));
   return html`<div class="an-total"><p><span class="an-caption">${T('Итого за период')}</span>
-      <b class="fig">${renderSignedFigure(formatMoneyIn(cur, total, { sign: true }))}</b></p>
+      <b class="fig">${renderSignedFigure(formatMoneyIn(currency, total, { sign: true }))}</b></p>
       <button type="button" class="btn sm" data-add>${icon('plus')}${T('Поправка притока')}</button></div>
     ${rows.length > 0 ? html`<div class="rows">${rows}</div>` : renderEmptyNote('За период денег извне не поступало.')}
     ${pagerHtml(page, pages, items.length, PER_PAGE)}`;
 }
 
-export function inflowSheet(bucket: Day, counting: Shown): void {
-  const { from, to } = getCountedDayRange(counting.all, bucket, counting.tf, counting.period);
-  const life = new AbortController();
-  const sheet = openSheet({ title: bucketLabel(bucket, counting.tf), onClose: () => life.abort() });
+export function inflowSheet(bucket: Day, options: Shown): void {
+  const { from, to } = getCountedDayRange(options.all, bucket, options.tf, options.period);
+  const abortController = new AbortController();
+  const sheet = openSheet({ title: bucketLabel(bucket, options.tf), onClose: () => abortController.abort() });
   let items: FlowItem[] = [];
   let page = 0;
 
   function draw(): void {
     items = engine.flowItems(from, to);
-    renew(sheet.body, body(items, page, counting));
+    renew(sheet.body, body(items, page, options));
   }
   function edit(item: FlowItem | undefined): void {
     const today = dayNow();
     editInflow(item, today > to ? to : today < from ? from : today, () => {
       draw();
-      counting.changed();
+      options.changed();
     });
   }
 
-  handleButtonClicks(sheet.body, life.signal, {
+  handleButtonClicks(sheet.body, abortController.signal, {
     add: () => edit(undefined),
     edit: (key) => edit(items.find((item) => item.key === key)),
     op(id) {

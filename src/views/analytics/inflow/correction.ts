@@ -33,18 +33,18 @@ export function getFlowTitle({ op, kind }: FlowItem): string {
   return op ? opTitle(op) : T(TITLES[kind]);
 }
 
-function counted({ key, orig }: FlowItem, usd: number): Edit {
+function counted({ key, orig }: FlowItem, dollars: number): Edit {
   return ({ items }) => {
-    if (Math.abs(usd - orig) < HALF_A_CENT) delete items[key];
-    else items[key] = usd;
+    if (Math.abs(dollars - orig) < HALF_A_CENT) delete items[key];
+    else items[key] = dollars;
   };
 }
 
-function byHand(id: string | undefined, typed: { d: Day; v: number; note: string }): Edit {
+function byHand(id: string | undefined, fields: { d: Day; v: number; note: string }): Edit {
   return ({ extra }) => {
-    const known = extra.find((one) => one.id === id);
-    if (known) Object.assign(known, typed);
-    else extra.push({ id: uid(), ...typed, t: Date.now() });
+    const existing = extra.find((one) => one.id === id);
+    if (existing) Object.assign(existing, fields);
+    else extra.push({ id: uid(), ...fields, t: Date.now() });
   };
 }
 
@@ -54,8 +54,8 @@ function amountField(amount: NumberField): Markup {
 }
 
 function itemFields(item: FlowItem, amount: NumberField): Markup {
-  const was = T('Сначала было: {v}', { v: formatMoney(item.orig, 'USD') });
-  return html`<p class="sub">${getFlowTitle(item)} · ${fmtDate(item.d)}<br>${was}</p>${amountField(amount)}`;
+  const originalText = T('Сначала было: {v}', { v: formatMoney(item.orig, 'USD') });
+  return html`<p class="sub">${getFlowTitle(item)} · ${fmtDate(item.d)}<br>${originalText}</p>${amountField(amount)}`;
 }
 
 function handFields(day: Day, note: string, amount: NumberField): Markup {
@@ -67,54 +67,64 @@ function handFields(day: Day, note: string, amount: NumberField): Markup {
 }
 
 /** Opens the form for an item. Without an item, it adds a new correction, which is dated `day` at first. */
-export function editInflow(item: FlowItem | undefined, day: Day, done: () => void): void {
+export function editInflow(item: FlowItem | undefined, day: Day, onSaved: () => void): void {
   // A combined portfolio takes its corrections from its members whenever it is rebuilt, so a correction made here would
   // be lost.
   if (sumpf.isSum() && refuseManualEntry()) return;
-  const fixed = item?.kind === 'manual' ? undefined : item;
+  const computedItem = item?.kind === 'manual' ? undefined : item;
   const form = el(html`<div class="form"></div>`);
-  const numbers = new NumberFields(form, draw);
-  const amount = numbers.add(item?.flow ?? null, decimals(2));
-  const typed = (name: string): string => $<HTMLInputElement>(`[name="${name}"]`, form)?.value.trim() ?? '';
+  const numberFields = new NumberFields(form, draw);
+  const amount = numberFields.add(item?.flow ?? null, decimals(2));
+  const readField = (name: string): string => $<HTMLInputElement>(`[name="${name}"]`, form)?.value.trim() ?? '';
 
   function draw(): void {
-    const fields = fixed ? itemFields(fixed, amount) : handFields(item?.d ?? day, item?.note ?? '', amount);
+    const fields = computedItem
+      ? itemFields(computedItem, amount)
+      : handFields(item?.d ?? day, item?.note ?? '', amount);
     const scope = T(
       'Меняется только карточка «Приток денежных средств»: операции, история и доходность остаются как есть.',
     );
-    numbers.draw(html`${fields}<p class="hint">${scope}</p>`);
+    numberFields.draw(html`${fields}<p class="hint">${scope}</p>`);
   }
 
   function commit(edit: Edit): void {
     edit(engine.inflowEdits());
     sheet.close();
     void saveImmediately(T('Приток исправлен'));
-    done();
+    onSaved();
   }
 
-  function store(): void {
+  function saveForm(): void {
     const v = amount.value;
-    const d = typed('day');
+    const d = readField('day');
     if (v === null || !Number.isFinite(v)) toast(T('Укажите сумму'), 'err');
-    else if (fixed) commit(counted(fixed, v));
+    else if (computedItem) commit(counted(computedItem, v));
     else if (!isValidDay(d) || d > dayNow()) toast(T('Укажите дату'), 'err');
-    else commit(byHand(item?.id, { d, v, note: typed('note') }));
+    else commit(byHand(item?.id, { d, v, note: readField('note') }));
   }
 
   function remove(): void {
     commit((edits) => (edits.extra = edits.extra.filter(({ id }) => id !== item?.id)));
   }
 
-  const offered: (SheetButton | false | undefined)[] = [
-    item && !fixed && { text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: remove },
-    fixed?.edited && { text: T('Как было'), icon: 'refresh', onClick: () => commit(counted(fixed, fixed.orig)) },
-    fixed && { text: T('Не учитывать'), icon: 'close', onClick: () => commit(({ items }) => (items[fixed.key] = 0)) },
-    { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: store },
+  const possibleButtons: (SheetButton | false | undefined)[] = [
+    item && !computedItem && { text: T('Удалить'), cls: 'danger', icon: 'trash', onClick: remove },
+    computedItem?.edited && {
+      text: T('Как было'),
+      icon: 'refresh',
+      onClick: () => commit(counted(computedItem, computedItem.orig)),
+    },
+    computedItem && {
+      text: T('Не учитывать'),
+      icon: 'close',
+      onClick: () => commit(({ items }) => (items[computedItem.key] = 0)),
+    },
+    { text: T('Сохранить'), cls: 'primary', icon: 'check', onClick: saveForm },
   ];
-  const buttons = offered.filter((button) => typeof button === 'object');
+  const buttons = possibleButtons.filter((button) => typeof button === 'object');
   draw();
   const sheet = openSheet({
-    title: T(fixed ? 'Сумма в «Притоке»' : 'Поправка притока'),
+    title: T(computedItem ? 'Сумма в «Притоке»' : 'Поправка притока'),
     body: form,
     buttons,
     stack: buttons.length > 2,

@@ -24,17 +24,17 @@ export function saveAnalyticsSetting<Key extends keyof Settings>(key: Key, value
 
 /** Saves a setting that has a value of its own for each card. */
 export function saveCardSetting(
-  id: string,
+  cardId: string,
   key: 'cardPeriod' | 'cardRange' | 'anCardCur' | 'anCardTf',
   value: unknown,
 ): void {
-  ensureSettingsRecord(key)[id] = value;
+  ensureSettingsRecord(key)[cardId] = value;
   save();
 }
 
 /** Returns the stored choice if it is one of the offered values. */
-export function findOfferedCode<Code>(offered: readonly Code[], chosen: unknown): Code | undefined {
-  return offered.find((code) => code === chosen);
+export function findOfferedCode<Code>(options: readonly Code[], storedValue: unknown): Code | undefined {
+  return options.find((code) => code === storedValue);
 }
 
 /**
@@ -46,26 +46,26 @@ export function getListSetting(key: keyof Settings): string[] | null {
   return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : null;
 }
 
-export function cardRange(id: string): { from: Day | null; to: Day | null } {
-  const { from, to } = readSettingsRecord(id, readSettingsRecord('cardRange'));
+export function cardRange(cardId: string): { from: Day | null; to: Day | null } {
+  const { from, to } = readSettingsRecord(cardId, readSettingsRecord('cardRange'));
   return { from: isCalendarDay(from) ? from : null, to: isCalendarDay(to) ? to : null };
 }
 
-export function cardPeriod(id: string): CardPeriod {
-  const own = findOfferedCode([...PERIOD_CODES, 'CUSTOM'], readSettingsRecord('cardPeriod')[id]);
-  const code = own ?? findOfferedCode(PERIOD_CODES, getAnalyticsSetting('periodAnalytics')) ?? '1Y';
-  return { code, ...periodRange(code, cardRange(id)) };
+export function cardPeriod(cardId: string): CardPeriod {
+  const ownCode = findOfferedCode([...PERIOD_CODES, 'CUSTOM'], readSettingsRecord('cardPeriod')[cardId]);
+  const code = ownCode ?? findOfferedCode(PERIOD_CODES, getAnalyticsSetting('periodAnalytics')) ?? '1Y';
+  return { code, ...periodRange(code, cardRange(cardId)) };
 }
 
-export function cardCur(id: string): string {
-  return findOfferedCode(engine.curList(), readSettingsRecord('anCardCur')[id]) ?? displayCur();
+export function cardCur(cardId: string): string {
+  return findOfferedCode(engine.curList(), readSettingsRecord('anCardCur')[cardId]) ?? displayCur();
 }
 
-export function nextCur(id: string): string {
-  const list = engine.curList();
-  return list[(list.indexOf(cardCur(id)) + 1) % list.length] ?? 'USD';
+export function nextCur(cardId: string): string {
+  const currencies = engine.curList();
+  return currencies[(currencies.indexOf(cardCur(cardId)) + 1) % currencies.length] ?? 'USD';
 }
 
-export function cardTf(id: string): AnalyticsTimeframe {
-  return findOfferedCode(TFS, readSettingsRecord('anCardTf')[id]) ?? 'D';
+export function cardTf(cardId: string): AnalyticsTimeframe {
+  return findOfferedCode(TFS, readSettingsRecord('anCardTf')[cardId]) ?? 'D';
 }

@@ -32,7 +32,7 @@ export interface CardController {
   /** Called at every update of the live prices. */
   live?(view: LiveView): void;
   /** Called every 30 seconds, for figures that depend on prices. */
-  refresh?(context: AnalyticsData): void;
+  refresh?(data: AnalyticsData): void;
   fullscreen?(): void;
 }
 
@@ -49,8 +49,8 @@ export interface AnalyticsCard<Ready = unknown> {
   help?: HelpParagraphs;
   /** Returns false while the diary has no data for this card, which is then left out. */
   hasContent?(): boolean;
-  filter?(context: AnalyticsData, rebuild: () => void): void;
+  filter?(data: AnalyticsData, rebuild: () => void): void;
   /** Does the work that takes long. The screen may pause after each step, and passes the result to `build`. */
-  prepare?(context: AnalyticsData): Iterator<unknown, Ready>;
-  build(place: CardContext, ready: Ready): CardController;
+  prepare?(data: AnalyticsData): Iterator<unknown, Ready>;
+  build(cardContext: CardContext, prepared: Ready): CardController;
 }

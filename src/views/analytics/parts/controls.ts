@@ -44,20 +44,20 @@ export function renderControls(...parts: readonly MarkupPart[]): Markup {
 }
 
 /** Renders buttons for the timeframes. `dataAttribute` decides which handler a click reaches. */
-export function tfBar(tf: AnalyticsTimeframe, attr = 'tf', offered = TFS): Markup {
-  const items = offered.map((code) => [code, T(TF_NAMES[code])] as const);
-  return seg(items, tf, attr);
+export function tfBar(timeframe: AnalyticsTimeframe, dataAttribute = 'tf', timeframes = TFS): Markup {
+  const items = timeframes.map((code) => [code, T(TF_NAMES[code])] as const);
+  return seg(items, timeframe, dataAttribute);
 }
 
 export function periodBar({ code }: CardPeriod): Markup {
-  const chips = periods().filter(([one]) => findOfferedCode(PERIOD_CODES, one));
+  const chips = periods().filter(([periodCode]) => findOfferedCode(PERIOD_CODES, periodCode));
   return html`<div class="an-periods">${seg(chips, code, 'period')}<button type="button" class="icon-btn sm" data-custom
     aria-label="${T('Свой период')}" title="${T('Свой период')}" aria-pressed="${String(code === 'CUSTOM')}">${icon('calendar')}</button></div>`;
 }
 
 function periodLabel({ code, from, to }: CardPeriod): string {
   if (code === 'CUSTOM' && (from || to)) return [from, to].map((day) => fmtDate(day, 'num') || '…').join(' – ');
-  return T(PERIOD_NAMES.find(([one]) => one === code)?.[1] ?? '');
+  return T(PERIOD_NAMES.find(([periodCode]) => periodCode === code)?.[1] ?? '');
 }
 
 export function periodDrop(period: CardPeriod): Markup {
@@ -66,42 +66,42 @@ export function periodDrop(period: CardPeriod): Markup {
 }
 
 /** Renders an amount as a button that switches to the next currency. */
-export function bigSum(text: string, cls = ''): Markup {
-  return html`<button type="button" class="an-sum ${cls}" data-nextcur title="${T('Нажмите — сменить валюту')}">${text}</button>`;
+export function bigSum(text: string, className = ''): Markup {
+  return html`<button type="button" class="an-sum ${className}" data-nextcur title="${T('Нажмите — сменить валюту')}">${text}</button>`;
 }
 
-function choosePeriod(place: CardContext, code: string): void {
-  saveCardSetting(place.id, 'cardPeriod', code);
-  place.rebuild();
+function choosePeriod(cardContext: CardContext, code: string): void {
+  saveCardSetting(cardContext.id, 'cardPeriod', code);
+  cardContext.rebuild();
 }
 
-function customPeriod(place: CardContext): void {
-  const { from, to } = cardRange(place.id);
+function customPeriod(cardContext: CardContext): void {
+  const { from, to } = cardRange(cardContext.id);
   QZ.forms?.periodPicker?.(from ?? state.period.from, to ?? state.period.to, (first, last) => {
-    saveCardSetting(place.id, 'cardRange', { from: first, to: last });
-    choosePeriod(place, 'CUSTOM');
+    saveCardSetting(cardContext.id, 'cardRange', { from: first, to: last });
+    choosePeriod(cardContext, 'CUSTOM');
   });
 }
 
-function pickPeriod(place: CardContext, anchor: HTMLElement): void {
-  menu(anchor, PERIOD_NAMES, place.period.code, (code) =>
-    code === 'CUSTOM' ? customPeriod(place) : choosePeriod(place, code),
+function pickPeriod(cardContext: CardContext, anchor: HTMLElement): void {
+  menu(anchor, PERIOD_NAMES, cardContext.period.code, (code) =>
+    code === 'CUSTOM' ? customPeriod(cardContext) : choosePeriod(cardContext, code),
   );
 }
 
-export function bindControls(place: CardContext): void {
-  handleButtonClicks(place.body, place.signal, {
-    period: (code) => choosePeriod(place, code),
-    custom: () => customPeriod(place),
-    periods: (_, anchor) => pickPeriod(place, anchor),
+export function bindControls(cardContext: CardContext): void {
+  handleButtonClicks(cardContext.body, cardContext.signal, {
+    period: (code) => choosePeriod(cardContext, code),
+    custom: () => customPeriod(cardContext),
+    periods: (_, anchor) => pickPeriod(cardContext, anchor),
     tf(code) {
-      saveCardSetting(place.id, 'anCardTf', code);
-      place.rebuild();
+      saveCardSetting(cardContext.id, 'anCardTf', code);
+      cardContext.rebuild();
     },
     nextcur() {
-      saveCardSetting(place.id, 'anCardCur', nextCur(place.id));
+      saveCardSetting(cardContext.id, 'anCardCur', nextCur(cardContext.id));
       haptic();
-      place.rebuild();
+      cardContext.rebuild();
     },
   });
 }
@@ -110,13 +110,17 @@ export function bindControls(place: CardContext): void {
  * Saves a setting when the user clicks one of a card's own buttons, which have the attribute "data-choice" with the new
  * value.
  */
-export function bindSettingButtons(place: CardContext, key: TextSettingName, also?: () => void): void {
-  handleButtonClicks(place.body, place.signal, {
+export function bindSettingButtons(
+  cardContext: CardContext,
+  settingName: TextSettingName,
+  onChange?: () => void,
+): void {
+  handleButtonClicks(cardContext.body, cardContext.signal, {
     choice(value, button) {
       if (button.classList.contains('active')) return;
-      saveAnalyticsSetting(key, value);
-      also?.();
-      place.rebuild();
+      saveAnalyticsSetting(settingName, value);
+      onChange?.();
+      cardContext.rebuild();
     },
   });
 }

@@ -24,7 +24,7 @@ interface Filter {
   /** The text that is shown when there is nothing to select. */
   empty?: string;
   ticked: readonly string[];
-  apply(ticked: ReadonlySet<string>): void;
+  apply(selectedKeys: ReadonlySet<string>): void;
 }
 
 export function getAssetColor(asset: Asset | null): Color {
@@ -35,16 +35,19 @@ export function getAssetLabel({ ticker, name }: Asset): string {
   return name && name !== ticker ? `${ticker} · ${name}` : ticker;
 }
 
-function body({ presets = [], sections, empty = 'Нет данных' }: Filter, ticked: ReadonlySet<string>): Markup {
-  const filled = sections.filter(({ ticks }) => ticks.length > 0);
-  if (filled.length === 0) return renderEmptyNote(empty);
+function body(
+  { presets = [], sections, empty: emptyText = 'Нет данных' }: Filter,
+  selectedKeys: ReadonlySet<string>,
+): Markup {
+  const shownSections = sections.filter(({ ticks }) => ticks.length > 0);
+  if (shownSections.length === 0) return renderEmptyNote(emptyText);
   const buttons = presets.map(
     ([phrase], i) => html`<button type="button" class="btn sm" data-preset="${i}">${T(phrase)}</button>`,
   );
-  const lists = filled.map(({ title, ticks, mark, grid }) => {
+  const lists = shownSections.map(({ title, ticks, mark, grid }) => {
     const rows = ticks.map(
       ({ key, label, color }) => html`<button type="button" class="an-tick" role="checkbox" data-tick="${key}"
-        aria-checked="${String(ticked.has(key))}"><i class="tick">${icon('check')}</i>${color && colorSwatch(color)}<span class="ell">${label}</span>${mark && html`<small class="hint">${T(mark)}</small>`}</button>`,
+        aria-checked="${String(selectedKeys.has(key))}"><i class="tick">${icon('check')}</i>${color && colorSwatch(color)}<span class="ell">${label}</span>${mark && html`<small class="hint">${T(mark)}</small>`}</button>`,
     );
     return html`${title && html`<h3 class="an-section">${T(title)}</h3>`}<div class="an-ticks ${grid && 'grid'}">${rows}</div>`;
   });
@@ -52,11 +55,11 @@ function body({ presets = [], sections, empty = 'Нет данных' }: Filter,
 }
 
 export function openCardFilter(filter: Filter): void {
-  let ticked = new Set(filter.ticked);
-  const life = new AbortController();
+  let selectedKeys = new Set(filter.ticked);
+  const abortController = new AbortController();
   const sheet = openSheet({
     title: T(filter.title),
-    onClose: () => life.abort(),
+    onClose: () => abortController.abort(),
     buttons: [
       {
         text: T('Показать'),
@@ -64,19 +67,19 @@ export function openCardFilter(filter: Filter): void {
         icon: 'check',
         onClick() {
           sheet.close();
-          filter.apply(ticked);
+          filter.apply(selectedKeys);
         },
       },
     ],
   });
-  const draw = (): unknown => renew(sheet.body, body(filter, ticked));
-  handleButtonClicks(sheet.body, life.signal, {
+  const draw = (): unknown => renew(sheet.body, body(filter, selectedKeys));
+  handleButtonClicks(sheet.body, abortController.signal, {
     tick(key) {
-      if (!ticked.delete(key)) ticked.add(key);
+      if (!selectedKeys.delete(key)) selectedKeys.add(key);
       draw();
     },
     preset(index) {
-      ticked = new Set(filter.presets?.[Number(index)]?.[1]);
+      selectedKeys = new Set(filter.presets?.[Number(index)]?.[1]);
       draw();
     },
   });

@@ -13,18 +13,18 @@ import { curSym, formatMoney, curSmall } from '../../../foundation/text/money';
 /** Formats an amount. With `sign`, positive amounts get a plus sign. */
 export type AmountFormatter = (value: OptionalNumber, sign?: boolean) => string;
 
-export function fmtCur(cur: string): AmountFormatter {
-  const dec = cur === 'BTC' ? 5 : curSmall(cur) ? 0 : 2;
-  return (value, sign = false) => formatMoney(value, cur, { dec, sign });
+export function fmtCur(currency: string): AmountFormatter {
+  const decimals = currency === 'BTC' ? 5 : curSmall(currency) ? 0 : 2;
+  return (value, sign = false) => formatMoney(value, currency, { dec: decimals, sign });
 }
 
 /**
  * Returns a formatter of exchange rates, in units of the currency for one dollar. Rates under 10 get four decimals,
  * because the pound may move by less than 0.01 in months.
  */
-export function createRateFormatter(cur: string): AmountFormatter {
-  const dec = (engine.rate(cur) ?? 10) < 10 ? 4 : 2;
-  return (value, sign = false) => (value == null ? '—' : `${num(value, dec, { sign })}\u00a0${curSym(cur)}`);
+export function createRateFormatter(currency: string): AmountFormatter {
+  const decimals = (engine.rate(currency) ?? 10) < 10 ? 4 : 2;
+  return (value, sign = false) => (value == null ? '—' : `${num(value, decimals, { sign })}\u00a0${curSym(currency)}`);
 }
 
 /** Returns the CSS class for the color of a formatted figure. A figure that is rounded to zero gets no color. */
@@ -37,8 +37,8 @@ export function renderSignedFigure(text: string): Markup {
 }
 
 /** Renders captions with figures in two columns. The captions must already be translated. */
-export function cells(list: readonly (readonly [caption: MarkupPart, value: MarkupPart])[]): Markup {
-  const each = list.map(
+export function cells(figures: readonly (readonly [caption: MarkupPart, value: MarkupPart])[]): Markup {
+  const each = figures.map(
     ([caption, value]) => html`<div><dt>${caption}</dt><dd class="num" data-fit="10">${value}</dd></div>`,
   );
   return html`<dl class="an-cells">${each}</dl>`;
@@ -49,12 +49,12 @@ export function renderEmptyNote(phrase: string): Markup {
 }
 
 /** Renders the inside of a row: a title with a subtitle under it, and figures on the right. */
-export function renderRowContent(title: MarkupPart, under: MarkupPart, right: MarkupPart): Markup {
-  return html`<span><span class="row-t">${title}</span>${under && html`<span class="row-s">${under}</span>`}</span><span class="row-r">${right}</span>`;
+export function renderRowContent(title: MarkupPart, subtitle: MarkupPart, right: MarkupPart): Markup {
+  return html`<span><span class="row-t">${title}</span>${subtitle && html`<span class="row-s">${subtitle}</span>`}</span><span class="row-r">${right}</span>`;
 }
 
-export function row(title: MarkupPart, under: MarkupPart, right: MarkupPart): Markup {
-  return html`<div class="row an-row">${renderRowContent(title, under, right)}</div>`;
+export function row(title: MarkupPart, subtitle: MarkupPart, right: MarkupPart): Markup {
+  return html`<div class="row an-row">${renderRowContent(title, subtitle, right)}</div>`;
 }
 
 const BATCH = 24;
@@ -79,8 +79,12 @@ export function renderAmountAndReturn(amount: string, fraction: number | null): 
 export function renderChangeRow(
   { name, color }: { name: string; color: Color },
   change: ValueChange,
-  fmt: AmountFormatter,
+  formatAmount: AmountFormatter,
 ): Markup {
   const title = html`${colorSwatch(color)}<span class="ell">${name}</span>`;
-  return row(title, `${fmt(change.a)} → ${fmt(change.b)}`, renderAmountAndReturn(fmt(change.d, true), change.pct));
+  return row(
+    title,
+    `${formatAmount(change.a)} → ${formatAmount(change.b)}`,
+    renderAmountAndReturn(formatAmount(change.d, true), change.pct),
+  );
 }

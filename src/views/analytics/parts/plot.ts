@@ -23,8 +23,8 @@ export function viewFor({ from, to }: DatePeriod): ViewOptions {
   return { range: { from: from ? dayStartMs(from) : 0, to: to ? dayEndMs(to) - 1 : null } };
 }
 
-export function withTimeframe(tf: AnalyticsTimeframe, data: ChartData<Value>): ChartData<Value> {
-  return { lastBadge: false, tfMs: TF_DAYS[tf] * DAY, ...data };
+export function withTimeframe(timeframe: AnalyticsTimeframe, data: ChartData<Value>): ChartData<Value> {
+  return { lastBadge: false, tfMs: TF_DAYS[timeframe] * DAY, ...data };
 }
 
 export function plot(
@@ -59,17 +59,25 @@ interface Bars<Bucket> {
  * Creates a chart with a bar for each bucket. Its headline shows the period's total, or the amount of the bar that is
  * touched.
  */
-export function createBucketChart<Bucket extends { b: Day }>(place: CardContext, bars: Bars<Bucket>): Chart<Value> {
-  const { buckets, tf, fmt, label, whole } = bars;
-  const headline = (caption: string, sum: number | null, beside: MarkupPart): Markup => {
-    const text = fmt(sum, true);
+export function createBucketChart<Bucket extends { b: Day }>(
+  cardContext: CardContext,
+  options: Bars<Bucket>,
+): Chart<Value> {
+  const { buckets, tf: timeframe, fmt: formatAmount, label, whole: periodTotal } = options;
+  const renderHeadline = (caption: string, amount: number | null, beside: MarkupPart): Markup => {
+    const text = formatAmount(amount, true);
     return html`<span class="an-caption">${caption}</span><span class="an-headline">${bigSum(text, `fig ${getSignClass(text)}`)}${beside}</span>`;
   };
-  const points = buckets.map((bucket) => createDayPoint(bucket.b, bars.sumOf(bucket)));
-  const data = withTimeframe(tf, { points, fmt: (value) => fmt(value), label, signed: true });
-  return plot(place, data, { fitAll: true }, (index, _point, _data, chart) => {
-    const touched = chart.cross && buckets[index];
-    if (touched) return headline(bucketLabel(touched.b, tf), bars.sumOf(touched), bars.beside?.(touched));
-    return headline(whole.caption, whole.sum, whole.beside);
+  const points = buckets.map((bucket) => createDayPoint(bucket.b, options.sumOf(bucket)));
+  const data = withTimeframe(timeframe, { points, fmt: (value) => formatAmount(value), label, signed: true });
+  return plot(cardContext, data, { fitAll: true }, (index, _point, _data, chart) => {
+    const touchedBucket = chart.cross && buckets[index];
+    if (touchedBucket)
+      return renderHeadline(
+        bucketLabel(touchedBucket.b, timeframe),
+        options.sumOf(touchedBucket),
+        options.beside?.(touchedBucket),
+      );
+    return renderHeadline(periodTotal.caption, periodTotal.sum, periodTotal.beside);
   });
 }

@@ -31,6 +31,6 @@ export function createFullRangePlot(data: ChartData<Value>): PlotOptions {
   return { data: { lastBadge: false, tfMs: DAY, ...scale, ...data }, view: { fitAll: true } };
 }
 
-export function createLinePlot(series: ChartLineSeries, more: ChartData<Value>): PlotOptions {
-  return createFullRangePlot({ series: [series], ...more });
+export function createLinePlot(line: ChartLineSeries, options: ChartData<Value>): PlotOptions {
+  return createFullRangePlot({ series: [line], ...options });
 }

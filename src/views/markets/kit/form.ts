@@ -9,24 +9,24 @@ import { openSheet } from '../../../foundation/ui/sheets/sheets';
 
 export function openFormSheet(
   title: string,
-  content: (fields: FormFields) => MarkupPart,
+  renderFields: (fields: FormFields) => MarkupPart,
   buttons: readonly SheetButton[],
 ): Sheet {
   const fields = new FormFields();
-  const sheet = openSheet({ title, body: html`<div class="form">${content(fields)}</div>`, buttons });
+  const sheet = openSheet({ title, body: html`<div class="form">${renderFields(fields)}</div>`, buttons });
   fields.write(sheet.body);
   return sheet;
 }
 
 /** Renders the options of a select field. The names must already be translated. */
-export function renderSelectOptions(choices: readonly (readonly [value: string, name: string])[]): Markup {
-  return html`${choices.map(([value, name]) => html`<option value="${value}">${name}</option>`)}`;
+export function renderSelectOptions(options: readonly (readonly [value: string, name: string])[]): Markup {
+  return html`${options.map(([value, name]) => html`<option value="${value}">${name}</option>`)}`;
 }
 
 /** Renders the options for long and short positions. `valueForBoth` is the value of the option that includes both. */
-export function renderSideOptions(both: string): Markup {
+export function renderSideOptions(valueForBoth: string): Markup {
   return renderSelectOptions([
-    [both, T('Лонги и шорты')],
+    [valueForBoth, T('Лонги и шорты')],
     ['long', T('Лонги')],
     ['short', T('Шорты')],
   ]);

@@ -14,12 +14,12 @@ export interface PlotOptions {
   view: ViewOptions;
 }
 
-export function bindClickHandlers(root: HTMLElement, presses: ClickHandlers): void {
+export function bindClickHandlers(root: HTMLElement, handlers: ClickHandlers): void {
   root.addEventListener('click', (event) => {
-    const answer = findClickHandler(event, presses, root);
-    if (!answer) return;
+    const handler = findClickHandler(event, handlers, root);
+    if (!handler) return;
     haptic();
-    answer();
+    handler();
   });
 }
 
@@ -30,28 +30,28 @@ export class PageSession {
 
   constructor(readonly host: HTMLElement) {}
 
-  onEnd(ending: () => void): void {
-    this.endings.push(ending);
+  onEnd(handler: () => void): void {
+    this.endings.push(handler);
   }
 
-  after(ms: number, step: () => unknown): void {
-    setTimeout(() => this.over || step(), ms);
+  after(ms: number, action: () => unknown): void {
+    setTimeout(() => this.over || action(), ms);
   }
 
-  every(ms: number, step: () => unknown): void {
-    const timer = setInterval(step, ms);
+  every(ms: number, action: () => unknown): void {
+    const timer = setInterval(action, ms);
     this.onEnd(() => clearInterval(timer));
   }
 
   /** Returns the chart in this element and creates it at the first call. */
-  chart(place: HTMLElement, options: ChartOptions<Value> & { kind: 'bars' | 'lines' }): Chart<Value> {
+  chart(container: HTMLElement, options: ChartOptions<Value> & { kind: 'bars' | 'lines' }): Chart<Value> {
     for (const chart of this.charts) {
-      if (chart.el === place) return chart;
+      if (chart.el === container) return chart;
       if (chart.el.isConnected) continue;
       chart.destroy();
       this.charts.delete(chart);
     }
-    const chart = create(place, options);
+    const chart = create(container, options);
     this.charts.add(chart);
     return chart;
   }
@@ -62,22 +62,22 @@ export class PageSession {
 
   end(): void {
     this.over = true;
-    for (const ending of this.endings) ending();
+    for (const handler of this.endings) handler();
     for (const chart of this.charts) chart.destroy();
   }
 }
 
 /** Registers a market page. Such a page has its own data and isn't updated with the portfolio's live prices. */
-export function registerMarketPage(id: PageId, open: (visit: PageSession) => void): void {
-  let visit: PageSession | null = null;
+export function registerMarketPage(id: PageId, open: (session: PageSession) => void): void {
+  let session: PageSession | null = null;
   views[id] = {
-    render: (host) => open((visit = new PageSession(host))),
+    render: (host) => open((session = new PageSession(host))),
     update() {},
     findsLogos: true,
-    redraw: () => visit?.redraw(),
+    redraw: () => session?.redraw(),
     destroy() {
-      visit?.end();
-      visit = null;
+      session?.end();
+      session = null;
     },
   };
 }
@@ -85,12 +85,12 @@ export function registerMarketPage(id: PageId, open: (visit: PageSession) => voi
 /** Creates a setting of a page with a fixed list of choices. It is stored in the diary's settings under `key`. */
 export function createChoiceSetting<Code extends string>(
   key: TextSettingName,
-  offered: readonly (readonly [code: Code, label: string])[],
-  otherwise: Code,
-): { offered: typeof offered; now(): Code; choose(code: string): void } {
+  choices: readonly (readonly [code: Code, label: string])[],
+  defaultCode: Code,
+): { offered: typeof choices; now(): Code; choose(code: string): void } {
   return {
-    offered,
-    now: () => offered.find(([code]) => code === engine.get()?.settings[key])?.[0] ?? otherwise,
+    offered: choices,
+    now: () => choices.find(([code]) => code === engine.get()?.settings[key])?.[0] ?? defaultCode,
     choose: (code) => savePageSetting(key, code),
   };
 }
@@ -102,6 +102,6 @@ export function savePageSetting<Key extends keyof Settings>(key: Key, value: Set
 }
 
 /** Returns a time in milliseconds, which a test build can override with a global variable. */
-export function getTimingOverride(name: `QZ_${string}_MS`, usual: number): number {
-  return Number(Reflect.get(globalThis, name)) || usual;
+export function getTimingOverride(name: `QZ_${string}_MS`, defaultMs: number): number {
+  return Number(Reflect.get(globalThis, name)) || defaultMs;
 }

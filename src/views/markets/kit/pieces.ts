@@ -8,24 +8,30 @@ import './pieces.css';
 import { seg } from '../../../foundation/ui/choices';
 import { clamp, signClass } from '../../../foundation/helpers';
 
-export function card(title: string, tools: MarkupPart, content: MarkupPart, cls = ''): Markup {
-  return html`<section class="card ${cls}"><div class="card-head mk-head"><h2 class="title">${title}</h2>${tools}</div>${content}</section>`;
+export function card(title: string, tools: MarkupPart, content: MarkupPart, className = ''): Markup {
+  return html`<section class="card ${className}"><div class="card-head mk-head"><h2 class="title">${title}</h2>${tools}</div>${content}</section>`;
 }
 
 /** Renders the first card of a page, with its subject, the main figure and a note. */
-export function hero(label: string, tools: MarkupPart, figure: MarkupPart, note: MarkupPart, more: MarkupPart): Markup {
+export function hero(
+  label: string,
+  tools: MarkupPart,
+  value: MarkupPart,
+  note: MarkupPart,
+  content: MarkupPart,
+): Markup {
   return html`<section class="card"><div class="mk-label"><h2>${label}</h2>${tools}</div>
-    <p class="mk-figure fig" data-fit="14">${figure}</p>${note && html`<p class="mk-note">${note}</p>`}${more}</section>`;
+    <p class="mk-figure fig" data-fit="14">${value}</p>${note && html`<p class="mk-note">${note}</p>`}${content}</section>`;
 }
 
 export type LabelledFigure = readonly [label: string, figure: MarkupPart, note?: MarkupPart];
 
-export function cells(list: readonly LabelledFigure[]): Markup | false {
-  const all = list.map(
-    ([label, figure, note]) =>
-      html`<div><dt>${label}</dt><dd class="num" data-fit="10">${figure}</dd>${note && html`<dd class="hint">${note}</dd>`}</div>`,
+export function cells(figures: readonly LabelledFigure[]): Markup | false {
+  const items = figures.map(
+    ([label, value, note]) =>
+      html`<div><dt>${label}</dt><dd class="num" data-fit="10">${value}</dd>${note && html`<dd class="hint">${note}</dd>`}</div>`,
   );
-  return all.length > 0 && html`<dl class="mk-cells">${all}</dl>`;
+  return items.length > 0 && html`<dl class="mk-cells">${items}</dl>`;
 }
 
 /** Renders a figure in the color of its sign. */
@@ -33,17 +39,20 @@ export function signed(text: string): Markup {
   return html`<b class="num ${signClass(getFormattedNumberSign(text))}">${text}</b>`;
 }
 
-export function choices(of: { offered: readonly (readonly [string, string])[]; now(): string }, attr: string): Markup {
+export function choices(
+  setting: { offered: readonly (readonly [string, string])[]; now(): string },
+  dataAttribute: string,
+): Markup {
   return seg(
-    of.offered.map(([code, label]) => [code, T(label)]),
-    of.now(),
-    attr,
+    setting.offered.map(([code, label]) => [code, T(label)]),
+    setting.now(),
+    dataAttribute,
   );
 }
 
 /** Renders a bar that compares long and short positions. `longShare` is a fraction. */
-export function renderLongShortBar(longs: number): Markup {
-  return html`<span class="mix split"><i style="width:${(longs * 100).toFixed(1)}%"></i><i></i></span>`;
+export function renderLongShortBar(longShare: number): Markup {
+  return html`<span class="mix split"><i style="width:${(longShare * 100).toFixed(1)}%"></i><i></i></span>`;
 }
 
 export function progress(share: number): Markup {
@@ -51,9 +60,15 @@ export function progress(share: number): Markup {
 }
 
 /** Renders an icon button. A `count` above 0 is shown as a badge. */
-export function renderToolButton(attr: string, name: string, label: string, lit: boolean, count = 0): Markup {
+export function renderToolButton(
+  dataAttribute: string,
+  iconName: string,
+  label: string,
+  isActive: boolean,
+  count = 0,
+): Markup {
   const badge = count > 0 && html`<span class="badge cnt">${count}</span>`;
-  return html`<button type="button" class="icon-btn sm mk-tool" data-${attr} aria-pressed="${String(lit)}" aria-label="${label}" title="${label}">${icon(name)}${badge}</button>`;
+  return html`<button type="button" class="icon-btn sm mk-tool" data-${dataAttribute} aria-pressed="${String(isActive)}" aria-label="${label}" title="${label}">${icon(iconName)}${badge}</button>`;
 }
 
 export function renderMarketWarning(text: string): Markup {
@@ -61,8 +76,8 @@ export function renderMarketWarning(text: string): Markup {
 }
 
 /** Renders a placeholder for missing data: an icon with a text, or without an icon a loading indicator. */
-export function renderMissingData(text: string, sign?: string, action?: MarkupPart): Markup {
-  const state = sign ? emptyState(sign, { text, more: action }) : loadingState(text);
+export function renderMissingData(text: string, iconName?: string, action?: MarkupPart): Markup {
+  const state = iconName ? emptyState(iconName, { text, more: action }) : loadingState(text);
   return html`<div class="mk-absent" role="status">${state}</div>`;
 }
 

@@ -17,21 +17,21 @@ function link({ name, url }: SourceLink): MarkupPart {
 function origin({ data, okAt }: StoredMarketDocument): Markup {
   const { source, histSource } = data ?? {};
   const history = source && histSource && histSource.name !== source.name && histSource;
-  const told = renderDotSeparatedList([
+  const sourceTexts = renderDotSeparatedList([
     source && translateWithMarkup('Источник: {s}', { s: link(source) }),
     history && translateWithMarkup('история — {s}', { s: link(history) }),
     okAt && T('сервер обновил {t}', { t: relTime(okAt) }),
   ]);
-  return html`<p>${told}</p>`;
+  return html`<p>${sourceTexts}</p>`;
 }
 
 /**
  * Describes why the data is old. With `isTolerant`, nothing is shown in the first hour, because the server tries again
  * within minutes.
  */
-function failure({ okAt, failAt, error }: StoredMarketDocument, quiet: boolean): string | null {
+function failure({ okAt, failAt, error }: StoredMarketDocument, isTolerant: boolean): string | null {
   if (!failAt || (okAt && okAt >= failAt)) return null;
-  if (!quiet)
+  if (!isTolerant)
     return T('Источник не отвечает с {t}: {e}. Показаны последние данные.', { t: when(failAt), e: why(error) });
   if (!isOlderThan(okAt, HOUR)) return null;
   return T('Данные не обновлялись с {t} — источник не отвечает, сервер повторяет попытку.', {
@@ -39,13 +39,13 @@ function failure({ okAt, failAt, error }: StoredMarketDocument, quiet: boolean):
   });
 }
 
-export function srcLine(record: StoredMarketDocument, id: MarketDocumentId, offline: boolean): Markup | false {
-  const quiet = id !== 'mcap';
-  const failed = failure(record, quiet);
+export function srcLine(record: StoredMarketDocument, id: MarketDocumentId, isOffline: boolean): Markup | false {
+  const isTolerant = id !== 'mcap';
+  const failureText = failure(record, isTolerant);
   const lines = [
-    !quiet && origin(record),
-    failed && renderMarketWarning(failed),
-    offline && renderMarketWarning(T('Нет связи с сервером — показаны данные от {t}.', { t: when(record.at) })),
+    !isTolerant && origin(record),
+    failureText && renderMarketWarning(failureText),
+    isOffline && renderMarketWarning(T('Нет связи с сервером — показаны данные от {t}.', { t: when(record.at) })),
     id === 'etf' && record.data?.partial && html`<p>${T('Итог дня — сумма фондов, о которых есть данные.')}</p>`,
   ].filter(Boolean);
   return lines.length > 0 && html`<div class="win"><footer class="card mk-source">${lines}</footer></div>`;

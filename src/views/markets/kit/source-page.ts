@@ -30,10 +30,10 @@ const SECOND_TRY = 8 * SECOND;
  */
 export type ChartRenderer = (name: string, kind: 'bars' | 'lines', choice: string, plot: () => PlotOptions) => Markup;
 
-function withoutData(record: StoredMarketDocument | null, offline: boolean): Markup {
+function withoutData(record: StoredMarketDocument | null, isOffline: boolean): Markup {
   if (!serverOn())
     return renderMissingData(T('Рынки берут данные с сервера приложения — в этой сборке он не настроен.'), 'cloud');
-  if (offline) return renderOfflineNotice();
+  if (isOffline) return renderOfflineNotice();
   return renderMissingData(
     record?.failAt && !record.okAt
       ? T('Источник данных сейчас не отвечает — сервер повторяет попытку каждые пару минут. Страница обновится сама.')
@@ -66,55 +66,55 @@ export class SourcePage<Id extends MarketDocumentId> {
   }
 
   /** Handles clicks on the page and renders the page again after each. */
-  onPress(presses: ClickHandlers): void {
+  onPress(handlers: ClickHandlers): void {
     bindClickHandlers(this.visit.host, {
-      source(address, _, event) {
+      source(url, _, event) {
         event.preventDefault();
-        openLink(address);
+        openLink(url);
       },
-      ...presses,
+      ...handlers,
     });
     this.visit.host.addEventListener('click', ({ target }) => target instanceof HTMLCanvasElement || this.paint());
   }
 
   /** Renders the page and changes only the elements that differ. */
   paint(): void {
-    const { visit, record } = this;
-    if (visit.over) return;
+    const { visit: session, record } = this;
+    if (session.over) return;
     // A single failed request doesn't mean that the connection is lost.
-    const offline = this.failures > 1;
+    const isOffline = this.failures > 1;
     const charts: Parameters<ChartRenderer>[] = [];
-    const place: ChartRenderer = (...chart) => {
+    const renderPlaceholder: ChartRenderer = (...chart) => {
       charts.push(chart);
       return html`<div class="short" data-plot="${chart[0]}"></div>`;
     };
     const content = record?.data
-      ? [this.draw(record.data, place), srcLine(record, this.id, offline)]
-      : renderSingleCard(withoutData(record, offline));
-    renew(visit.host, html`<div class="mk-page">${content}</div>`);
+      ? [this.draw(record.data, renderPlaceholder), srcLine(record, this.id, isOffline)]
+      : renderSingleCard(withoutData(record, isOffline));
+    renew(session.host, html`<div class="mk-page">${content}</div>`);
     for (const chart of charts) this.plot(...chart);
-    fitAll(visit.host);
-    updateScrollShadows(visit.host);
+    fitAll(session.host);
+    updateScrollShadows(session.host);
   }
 
-  private plot(...[name, kind, choice, plot]: Parameters<ChartRenderer>): void {
-    const place = $(`[data-plot="${name}"]`, this.visit.host);
+  private plot(...[name, kind, choice, createPlot]: Parameters<ChartRenderer>): void {
+    const container = $(`[data-plot="${name}"]`, this.visit.host);
     const version = `${this.record?.changedAt ?? this.record?.okAt}|${choice}`;
-    const before = place && this.plotted.get(place);
-    if (!place || before?.version === version) return;
-    const { data, view } = plot();
+    const previousPlot = container && this.plotted.get(container);
+    if (!container || previousPlot?.version === version) return;
+    const { data, view } = createPlot();
     // The document's version also changes when the server has only read the same data again, so the content is
     // compared, too.
     const content = JSON.stringify([choice, data]);
-    this.plotted.set(place, { version, content });
-    if (before?.content !== content) this.visit.chart(place, { kind }).set(data, view);
+    this.plotted.set(container, { version, content });
+    if (previousPlot?.content !== content) this.visit.chart(container, { kind }).set(data, view);
   }
 
   private async ask(): Promise<void> {
-    const answer = await fetchOne(this.id).catch(() => null);
-    this.failures = answer ? 0 : this.failures + 1;
+    const response = await fetchOne(this.id).catch(() => null);
+    this.failures = response ? 0 : this.failures + 1;
     if (this.failures === 1) this.visit.after(SECOND_TRY, () => this.ask());
-    if (answer && !answer.data && this.quickTries++ < COLLECTING_RETRY.times)
+    if (response && !response.data && this.quickTries++ < COLLECTING_RETRY.times)
       this.visit.after(COLLECTING_RETRY.pause, () => this.ask());
     this.paint();
   }

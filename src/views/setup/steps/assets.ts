@@ -21,25 +21,25 @@ function line(asset: Asset, quantity: number): Markup {
 }
 
 /** Lists the held assets. The cash that is entered in the field below is left out. */
-function held(entered: Operation | null): Markup {
-  const units = ({ id }: Asset): number =>
-    (engine.qtyNow()[id] ?? 0) - (entered?.asset === id ? (entered.qty ?? 0) : 0);
-  const list = engine.activeAssets().filter((asset) => asset.kind !== 'cash' || units(asset) > UNIT_EPSILON);
-  return list.length > 0
-    ? html`<div class="rows">${list.map((asset) => line(asset, units(asset)))}</div>`
+function held(deposit: Operation | null): Markup {
+  const getUnits = ({ id }: Asset): number =>
+    (engine.qtyNow()[id] ?? 0) - (deposit?.asset === id ? (deposit.qty ?? 0) : 0);
+  const heldAssets = engine.activeAssets().filter((asset) => asset.kind !== 'cash' || getUnits(asset) > UNIT_EPSILON);
+  return heldAssets.length > 0
+    ? html`<div class="rows">${heldAssets.map((asset) => line(asset, getUnits(asset)))}</div>`
     : html`<div class="setup-empty">${icon('assets')}${T('Пока пусто')}</div>`;
 }
 
 /** Renders the entered dollar amount in the user's display currency. */
 function inChosenMoney(dollars: number | null): MarkupPart {
-  const cur = app.displayCur();
-  if (isDollarCode(cur)) return null;
+  const currency = app.displayCur();
+  if (isDollarCode(currency)) return null;
   // The computed diary has no bitcoin price while the diary is empty, so the live price is used.
-  const bitcoin = cur === 'BTC' && app.prices['__BTC']?.p;
-  const units = bitcoin ? 1 / bitcoin : engine.rate(cur);
+  const bitcoin = currency === 'BTC' && app.prices['__BTC']?.p;
+  const rate = bitcoin ? 1 / bitcoin : engine.rate(currency);
   // The line is always rendered, so that the content below doesn't move when an amount is typed or the rate arrives.
-  const worth = units ? `≈ ${formatMoneyIn(cur, (dollars || 0) * units)}` : '\u00a0';
-  return html`<p class="setup-worth num" role="status">${worth}</p>`;
+  const convertedText = rate ? `≈ ${formatMoneyIn(currency, (dollars || 0) * rate)}` : '\u00a0';
+  return html`<p class="setup-worth num" role="status">${convertedText}</p>`;
 }
 
 export const assets: SetupStep = {

@@ -13,8 +13,15 @@ import type { SetupStep, SetupWizard } from '../wizard';
 import { $ } from '../../../foundation/ui/elements';
 import { toast } from '../../../foundation/ui/toasts';
 
-function option(action: string, of: string, on: boolean, title: string, text: string, more?: MarkupPart): Markup {
-  return html`<button type="button" class="setup-option" data-do="${action}" data-of="${of}" aria-pressed="${String(on)}"><b>${title}</b><small>${text}</small>${more}</button>`;
+function option(
+  action: string,
+  value: string,
+  isSelected: boolean,
+  title: string,
+  text: string,
+  extraContent?: MarkupPart,
+): Markup {
+  return html`<button type="button" class="setup-option" data-do="${action}" data-of="${value}" aria-pressed="${String(isSelected)}"><b>${title}</b><small>${text}</small>${extraContent}</button>`;
 }
 
 /** Renders the template's shares as one bar. */
@@ -25,10 +32,10 @@ function mix(template: PortfolioTemplate): Markup {
   return html`<span class="setup-mix">${parts}</span>`;
 }
 
-function line({ color, fund }: SetupCategoryRow, place: number): Markup {
-  const remove = html`<button type="button" class="icon-btn" data-do="remove" data-of="${place}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
-  return html`<div class="setup-cat"><button type="button" class="setup-color" style="--c:${sanitizeColor(color)}" data-do="color" data-of="${place}" aria-label="${T('Цвет')}"></button>
-    <div class="in"><input data-row="${place}" maxlength="40" autocomplete="off" placeholder="${T('Название')}" aria-label="${T('Название')}">${fund && html`<span class="badge">${T('для покупок')}</span>`}</div>${!fund && remove}</div>`;
+function line({ color, fund }: SetupCategoryRow, index: number): Markup {
+  const remove = html`<button type="button" class="icon-btn" data-do="remove" data-of="${index}" aria-label="${T('Удалить')}">${icon('trash')}</button>`;
+  return html`<div class="setup-cat"><button type="button" class="setup-color" style="--c:${sanitizeColor(color)}" data-do="color" data-of="${index}" aria-label="${T('Цвет')}"></button>
+    <div class="in"><input data-row="${index}" maxlength="40" autocomplete="off" placeholder="${T('Название')}" aria-label="${T('Название')}">${fund && html`<span class="badge">${T('для покупок')}</span>`}</div>${!fund && remove}</div>`;
 }
 
 function withCategories({ rows, template }: SetupWizard): Markup {
@@ -42,39 +49,39 @@ function withCategories({ rows, template }: SetupWizard): Markup {
 
 export const categories: SetupStep = {
   body(wizard) {
-    const on = app.categoriesOn();
-    const plain = T(
+    const isSelected = app.categoriesOn();
+    const listOnlyText = T(
       'Все активы — одним списком, без плана распределения. Включить категории можно в любой момент: «Настройки» → «Портфель».',
     );
     return html`${renderHeading(T('Категории портфеля'))}<div class="setup-options">
-      ${option('use', 'on', on, T('С категориями и планом'), T('Части портфеля, доли по плану, вкладка «Портфель»'))}
-      ${option('use', 'off', !on, T('Просто список активов'), T('Без категорий: вкладка «Портфель» будет скрыта'))}</div>
-      ${on ? withCategories(wizard) : html`<p class="setup-text">${plain}</p>`}`;
+      ${option('use', 'on', isSelected, T('С категориями и планом'), T('Части портфеля, доли по плану, вкладка «Портфель»'))}
+      ${option('use', 'off', !isSelected, T('Просто список активов'), T('Без категорий: вкладка «Портфель» будет скрыта'))}</div>
+      ${isSelected ? withCategories(wizard) : html`<p class="setup-text">${listOnlyText}</p>`}`;
   },
   foot: () => renderBackAndNext(T('Далее')),
   presses: {
     use: (_, choice) => app.setCategories(choice === 'on', true),
     template(wizard, id) {
-      const template = TEMPLATES.find((one) => one.id === id);
+      const template = TEMPLATES.find((choice) => choice.id === id);
       if ([...wizard.usedCategories].some((name) => name !== engine.fundName()))
         toast(T('Активы уже разложены по категориям — правьте список ниже'), 'err');
       else if (template) Object.assign(wizard, { template: id, rows: rowsFromTemplate(requireOpenDiary(), template) });
     },
-    color({ rows }, place) {
-      const row = rows[Number(place)];
+    color({ rows }, index) {
+      const row = rows[Number(index)];
       if (row) row.color = getNextColor(row.color);
     },
-    remove(wizard, place) {
-      const stored = wizard.rows[Number(place)]?.orig;
-      if (stored && wizard.usedCategories.has(stored)) toast(T('В категории есть активы'), 'err');
-      else Object.assign(wizard, { template: null, rows: wizard.rows.toSpliced(Number(place), 1) });
+    remove(wizard, index) {
+      const storedName = wizard.rows[Number(index)]?.orig;
+      if (storedName && wizard.usedCategories.has(storedName)) toast(T('В категории есть активы'), 'err');
+      else Object.assign(wizard, { template: null, rows: wizard.rows.toSpliced(Number(index), 1) });
     },
     add(wizard) {
-      const place = Math.max(0, wizard.rows.length - 1);
-      wizard.rows.splice(place, 0, createEmptyRow(wizard.rows));
+      const index = Math.max(0, wizard.rows.length - 1);
+      wizard.rows.splice(index, 0, createEmptyRow(wizard.rows));
       wizard.template = null;
       wizard.frame.draw();
-      $(`.setup [data-row="${place}"]`)?.focus();
+      $(`.setup [data-row="${index}"]`)?.focus();
     },
   },
 };

@@ -20,8 +20,8 @@ function counts(): string {
   });
 }
 
-function tip(sign: string, text: string): Markup {
-  return settingRow({ lead: settingIcon(sign, true), title: text });
+function tip(iconName: string, text: string): Markup {
+  return settingRow({ lead: settingIcon(iconName, true), title: text });
 }
 
 export const done: SetupStep = {

@@ -17,9 +17,9 @@ export function hasDiaryData(): boolean {
 }
 
 async function askHealth(wizard: SetupWizard): Promise<void> {
-  const answers = await QZ.server?.ping(true);
-  if (typeof answers !== 'boolean' || (wizard.step !== 'start' && wizard.step !== 'import')) return;
-  wizard.offline = !answers;
+  const isReachable = await QZ.server?.ping(true);
+  if (typeof isReachable !== 'boolean' || (wizard.step !== 'start' && wizard.step !== 'import')) return;
+  wizard.offline = !isReachable;
   wizard.frame.draw();
 }
 
@@ -40,16 +40,16 @@ function afterAuth(wizard: SetupWizard): void {
   else if (wizard.isBeforeFirstStep) wizard.go('hello');
 }
 
-function way(action: string, sign: string, title: string, text: string): Markup {
-  return html`<button type="button" class="setup-option setup-way" data-do="${action}">${settingIcon(sign, true)}
+function way(action: string, iconName: string, title: string, text: string): Markup {
+  return html`<button type="button" class="setup-option setup-way" data-do="${action}">${settingIcon(iconName, true)}
     <span class="stretch"><b>${title}</b><small>${text}</small></span>${icon('chevR')}</button>`;
 }
 
 function aboutAccount(): string {
-  const offered = QZ.server?.oauthProviders();
-  const names = (QZ.forms?.OAUTH ?? []).filter(([id]) => offered?.[id]).map(([, name]) => T(name));
-  const kept = T('Данные хранятся в аккаунте зашифрованными и возвращаются на любом устройстве.');
-  return names.length > 0 ? `${kept} ${T('Быстрый вход: {l}.', { l: names.join(', ') })}` : kept;
+  const providers = QZ.server?.oauthProviders();
+  const names = (QZ.forms?.OAUTH ?? []).filter(([id]) => providers?.[id]).map(([, name]) => T(name));
+  const storageText = T('Данные хранятся в аккаунте зашифрованными и возвращаются на любом устройстве.');
+  return names.length > 0 ? `${storageText} ${T('Быстрый вход: {l}.', { l: names.join(', ') })}` : storageText;
 }
 
 function withoutServer(): Markup {

@@ -21,8 +21,8 @@ function skinTile({ id, name, thumb }: Skin): Markup {
 }
 
 function currencies(): Markup {
-  const signs = ['USD', localCur(), 'BTC'].map((code) => [code, curSym(code)] as const);
-  return html`<div class="setup-currencies" data-do="currency">${seg(signs, app.displayCur(), 'of')}</div>`;
+  const currencySymbols = ['USD', localCur(), 'BTC'].map((code) => [code, curSym(code)] as const);
+  return html`<div class="setup-currencies" data-do="currency">${seg(currencySymbols, app.displayCur(), 'of')}</div>`;
 }
 
 export const hello: SetupStep = {

@@ -19,18 +19,18 @@ export interface AssetRowGroup extends GainResult {
 
 const [UP, DOWN, LEVEL] = ['В плюсе', 'В минусе', 'Без изменения'];
 
-function result(amounts: readonly (number | null)[], base: (amount: number) => number): GainResult {
+function result(amounts: readonly (number | null)[], getBase: (amount: number) => number): GainResult {
   if (amounts.every((amount) => amount === null)) return { amount: null, fraction: null };
   const amount = sum(amounts, (each) => each);
-  return { amount, fraction: base(amount) > MONEY_EPSILON ? amount / base(amount) : null };
+  return { amount, fraction: getBase(amount) > MONEY_EPSILON ? amount / getBase(amount) : null };
 }
 
 /** Returns the day's gain. Its base includes assets that were sold today. */
 function ofDay(rows: readonly AssetRow[], value: number): GainResult {
-  const before = sum(rows, (row) => row.before);
+  const valueBefore = sum(rows, (row) => row.before);
   return result(
     rows.map(({ dayAbs }) => dayAbs),
-    (day) => Math.max(before, value - day),
+    (day) => Math.max(valueBefore, value - day),
   );
 }
 
@@ -51,12 +51,12 @@ function nameOf(row: AssetRow, grouping: string): string {
 
 /** Groups the rows. Within a group they keep their order. */
 export function groupAssetRows(all: readonly AssetRow[], grouping: string): AssetRowGroup[] {
-  const named = new Map<string, AssetRow[]>();
+  const rowsByGroup = new Map<string, AssetRow[]>();
   for (const row of all) {
     const name = nameOf(row, grouping);
-    named.set(name, [...(named.get(name) ?? []), row]);
+    rowsByGroup.set(name, [...(rowsByGroup.get(name) ?? []), row]);
   }
-  const buckets = Array.from(named, ([name, rows]): AssetRowGroup => {
+  const groups = Array.from(rowsByGroup, ([name, rows]): AssetRowGroup => {
     const value = sum(rows, ({ v }) => v);
     return {
       name,
@@ -65,7 +65,7 @@ export function groupAssetRows(all: readonly AssetRow[], grouping: string): Asse
       ...(grouping === 'gain' ? getGainSincePurchase(rows) : ofDay(rows, value)),
     };
   });
-  const place = ({ name, value }: AssetRowGroup): number =>
+  const getSortValue = ({ name, value }: AssetRowGroup): number =>
     grouping === 'cat' ? -value : [UP, DOWN, LEVEL].indexOf(name);
-  return buckets.toSorted((a, b) => place(a) - place(b));
+  return groups.toSorted((a, b) => getSortValue(a) - getSortValue(b));
 }

@@ -23,14 +23,30 @@ const GAIN_MONEY = 'Прибыль или убыток от средней це�
 const GAIN_PCT = 'Прибыль или убыток от средней цены покупки, %';
 
 /** If the rows are grouped by gain, the table shows the gain since the purchase instead of the day's change. */
-export function getPortfolioColumns(gain: boolean): ColumnDefinition[] {
+export function getPortfolioColumns(isGroupedByGain: boolean): ColumnDefinition[] {
   return [
     { id: 'name', title: 'Актив', min: 88, sort: 'name', fixed: true },
     { id: 'value', title: 'Стоимость', w: 80, min: 48, sort: 'value' },
-    { id: 'dayPct', title: 'День, %', hint: 'Изменение за день, %', w: 60, min: 42, sort: 'dayPct', off: gain },
-    { id: 'dayAbs', title: 'День', hint: 'Изменение за день в деньгах', w: 74, min: 46, sort: 'dayAbs', off: gain },
-    { id: 'gain', title: 'П/У', hint: GAIN_MONEY, w: 84, min: 48, sort: 'gain', off: !gain },
-    { id: 'gainPct', title: 'П/У, %', hint: GAIN_PCT, w: 66, min: 44, sort: 'gainPct', off: !gain },
+    {
+      id: 'dayPct',
+      title: 'День, %',
+      hint: 'Изменение за день, %',
+      w: 60,
+      min: 42,
+      sort: 'dayPct',
+      off: isGroupedByGain,
+    },
+    {
+      id: 'dayAbs',
+      title: 'День',
+      hint: 'Изменение за день в деньгах',
+      w: 74,
+      min: 46,
+      sort: 'dayAbs',
+      off: isGroupedByGain,
+    },
+    { id: 'gain', title: 'П/У', hint: GAIN_MONEY, w: 84, min: 48, sort: 'gain', off: !isGroupedByGain },
+    { id: 'gainPct', title: 'П/У, %', hint: GAIN_PCT, w: 66, min: 44, sort: 'gainPct', off: !isGroupedByGain },
     { id: 'avg', title: 'Ср. цена', hint: 'Средняя цена покупки', w: 82, min: 46, off: true },
     { id: 'price', title: 'Цена', w: 82, min: 46, sort: 'price', off: true },
     { id: 'qty', title: 'Кол-во', w: 72, min: 42, off: true },
@@ -38,18 +54,21 @@ export function getPortfolioColumns(gain: boolean): ColumnDefinition[] {
   ];
 }
 
-const amountOf = (usd: Amount, sign = false): string => money(usd, state.live, undefined, { sign });
-const toneOfAmount = (usd: Amount): string => signClass(toWholeCents(usd));
+const amountOf = (dollars: Amount, sign = false): string => money(dollars, state.live, undefined, { sign });
+const toneOfAmount = (dollars: Amount): string => signClass(toWholeCents(dollars));
 
 /** Removes the cents of large amounts, because the columns are narrow. */
-export function dropCentsOfLargeSums(usd: Amount, text: string): string {
-  return Math.abs(usd ?? 0) >= 10_000 ? text.replace(/[.,]\d\d(?=\D*$)/, '') : text;
+export function dropCentsOfLargeSums(dollars: Amount, text: string): string {
+  return Math.abs(dollars ?? 0) >= 10_000 ? text.replace(/[.,]\d\d(?=\D*$)/, '') : text;
 }
 
 type Figure = [text: string, tone?: string];
 
 const averageOf = ({ asset, avg }: AssetRow): number | null => (asset.kind === 'market' && avg) || null;
-const inMoney = (usd: Amount): Figure => [dropCentsOfLargeSums(usd, amountOf(usd, true)), toneOfAmount(usd)];
+const inMoney = (dollars: Amount): Figure => [
+  dropCentsOfLargeSums(dollars, amountOf(dollars, true)),
+  toneOfAmount(dollars),
+];
 const inPercent = (fraction: Amount): Figure => [pct(fraction), getChangeClass(pct(fraction))];
 const inDollars = (price: Amount): Figure => [price == null ? '—' : fmtPrice(price)];
 
@@ -80,10 +99,10 @@ export function summary(rows: readonly AssetRow[]): Markup {
 }
 
 export function renderPortfolioControls(grouping: string, { key, dir }: SortOrder): Markup {
-  const [label, picture] = dir === 'asc' ? [T('По возрастанию'), 'sortAsc'] : [T('По убыванию'), 'sortDesc'];
+  const [label, iconName] = dir === 'asc' ? [T('По возрастанию'), 'sortAsc'] : [T('По убыванию'), 'sortDesc'];
   return html`<div><small>${T('Группировка')}</small>${pick('tpgroup', grouping, PORT_GROUPS)}</div>
     <div><small>${T('Порядок')}</small>${pick('tpsort', key, PORT_SORTS)}</div>
-    <button type="button" class="icon-btn sm" data-tpdir aria-label="${label}" title="${label}">${icon(picture)}</button>`;
+    <button type="button" class="icon-btn sm" data-tpdir aria-label="${label}" title="${label}">${icon(iconName)}</button>`;
 }
 
 export function renderAssetGroupHead({ name, value, amount, fraction }: AssetRowGroup): Markup {
@@ -96,21 +115,21 @@ export function renderAssetGroupHead({ name, value, amount, fraction }: AssetRow
 export function renderAssetRow(
   row: AssetRow,
   columns: readonly ColumnDefinition[],
-  byGain: boolean,
-  active: string,
+  isGroupedByGain: boolean,
+  activeKey: string,
 ): Markup {
   const { id, asset, q, p } = row;
-  const average = byGain && averageOf(row);
-  const sold = isSoldOut(row);
-  const under = `${fmtQty(q)} · ${average ? `${T('ср.')} ${formatUsd(average)}` : formatUsd(p)}`;
+  const average = isGroupedByGain && averageOf(row);
+  const isSold = isSoldOut(row);
+  const details = `${fmtQty(q)} · ${average ? `${T('ср.')} ${formatUsd(average)}` : formatUsd(p)}`;
   const figures = columns.slice(1).map((column) => {
-    const none = sold && !OF_THE_DAY.includes(column.id);
-    const [text = '', tone] = (!none && FIGURES[column.id]?.(row)) || [];
+    const isEmpty = isSold && !OF_THE_DAY.includes(column.id);
+    const [text = '', tone] = (!isEmpty && FIGURES[column.id]?.(row)) || [];
     return html`<span class="${getFigureClass(text, tone)}">${text}</span>`;
   });
-  const cells = html`<span class="kc-name">${coin(asset, 'sm')}<span><b class="ell">${asset.ticker || id}</b><small class="num">${sold ? T('Позиция закрыта') : under}</small></span></span>${figures}`;
+  const cells = html`<span class="kc-name">${coin(asset, 'sm')}<span><b class="ell">${asset.ticker || id}</b><small class="num">${isSold ? T('Позиция закрыта') : details}</small></span></span>${figures}`;
   const key = keyOf({ a: id });
   return chartable(asset)
-    ? html`<button type="button" class="kc-row ${key === active && 'on'}" data-opens="${key}" aria-current="${String(key === active)}">${cells}</button>`
+    ? html`<button type="button" class="kc-row ${key === activeKey && 'on'}" data-opens="${key}" aria-current="${String(key === activeKey)}">${cells}</button>`
     : html`<div class="kc-row">${cells}</div>`;
 }

@@ -71,31 +71,32 @@ class PortfolioTable implements SidePanelContent {
   }
 
   follow(): void {
-    const part = (name: string): HTMLElement => requireElement(this.host, name);
+    const findPart = (name: string): HTMLElement => requireElement(this.host, name);
     const all = state.live ? getAssetRowsWithSold(state.live) : [];
     const { key, dir } = order();
     // A sold asset counts for the day's change, but it has no open gain.
-    const listed = grouping() === 'gain' ? all.filter((row) => !isSoldOut(row)) : all;
+    const listedRows = grouping() === 'gain' ? all.filter((row) => !isSoldOut(row)) : all;
     const columns = this.columns();
-    renew(part('.tp-sum'), summary(all));
-    renew(part('.tp-controls'), renderPortfolioControls(grouping(), order()));
-    renew(part('.kc-head'), listed.length > 0 ? columns.head(order()) : html``);
-    renew(part('.tp-foot'), listed.length > 0 ? footnote() : renderNoCharts());
-    this.drawRows(engine.sortRows(listed, key, dir), columns);
+    renew(findPart('.tp-sum'), summary(all));
+    renew(findPart('.tp-controls'), renderPortfolioControls(grouping(), order()));
+    renew(findPart('.kc-head'), listedRows.length > 0 ? columns.head(order()) : html``);
+    renew(findPart('.tp-foot'), listedRows.length > 0 ? footnote() : renderNoCharts());
+    this.drawRows(engine.sortRows(listedRows, key, dir), columns);
   }
 
   private drawRows(sorted: readonly AssetRow[], columns: ColumnSet): void {
     const shown = columns.shown();
-    const by = grouping();
+    const groupedBy = grouping();
     const active = this.charts.active().meta.key;
-    const line = (row: AssetRow) => [rowKey(row), renderAssetRow(row, shown, by === 'gain', active)] as const;
-    const isUntold = by === 'day' && sorted.every(({ dayAbs }) => dayAbs === null);
+    const createRow = (row: AssetRow) =>
+      [rowKey(row), renderAssetRow(row, shown, groupedBy === 'gain', active)] as const;
+    const hasNoDayChange = groupedBy === 'day' && sorted.every(({ dayAbs }) => dayAbs === null);
     this.rows.draw(
-      by === 'none' || isUntold
-        ? sorted.map(line)
-        : groupAssetRows(sorted, by).flatMap((bucket) => [
-            [`bucket:${bucket.name}`, renderAssetGroupHead(bucket)] as const,
-            ...bucket.rows.map(line),
+      groupedBy === 'none' || hasNoDayChange
+        ? sorted.map(createRow)
+        : groupAssetRows(sorted, groupedBy).flatMap((group) => [
+            [`bucket:${group.name}`, renderAssetGroupHead(group)] as const,
+            ...group.rows.map(createRow),
           ]),
     );
     for (const row of sorted) {
@@ -139,5 +140,5 @@ class PortfolioTable implements SidePanelContent {
   }
 }
 
-export const createPortfolioPanel: CreateSidePanelContent = (host, charts, life) =>
-  new PortfolioTable(host, charts, life);
+export const createPortfolioPanel: CreateSidePanelContent = (host, charts, disposables) =>
+  new PortfolioTable(host, charts, disposables);
